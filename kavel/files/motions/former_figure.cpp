@@ -88,28 +88,13 @@ Point WayToPivot(const LimbRecord& leg, LimbKeyRecord key) {
     return toe.linkEnd.origin - GetPlaceOnFootstep(leg);
 }
 
-// Whether feet roll about other places now. ratio: from the old leg's length to the new one's.
-static bool DoToesDiffer(const LimbRecord& leg, const LimbRecord& old, float ratio) {
-    LimbKeyRecord key;
-    key.digitPivot = 1;
-    for (key.pivotDigit = 0; key.pivotDigit < leg.hand.digitCount; ++key.pivotDigit) {
-        for (key.pivotLink = 0; key.pivotLink <= leg.hand.digits[key.pivotDigit].linkCount; ++key.pivotLink) {
-            Point apart = WayToPivot(old, key);
-            apart *= ratio;
-            apart = WayToPivot(leg, key) - apart;
-            if (Length(apart) > SAME_PLACE * leg.totalLength) return true;
-        }
-    }
-    return false;
-}
-
 // In proportion to its leg.
-static bool DoesFootDiffer(const LimbRecord& leg, const LimbRecord& old, bool withToes) {
+static bool DoesFootDiffer(const LimbRecord& leg, const LimbRecord& old) {
     const float ratio = RatioTo(old.totalLength, leg.totalLength);
     const float solesApart = leg.hand.size[AnkleHeight] - old.hand.size[AnkleHeight] * ratio;
     return leg.hand.digitCount != old.hand.digitCount ||
            leg.hand.digits[0].linkCount != old.hand.digits[0].linkCount ||
-           std::abs(solesApart) > SAME_PLACE * leg.totalLength || (withToes && DoToesDiffer(leg, old, ratio));
+           std::abs(solesApart) > SAME_PLACE * leg.totalLength;
 }
 
 // Also when the other one alone has grown.
@@ -118,11 +103,7 @@ static bool DoesLegDiffer(const SkeletonRecord& record, const LimbRecord& leg, c
     // In free form one more needs no refit.
     if (old.hasExtraLink != leg.hasExtraLink && (old.hasExtraLink || !record.freeForm)) return true;
     return !IsOne(RatioTo(old.totalLength, leg.totalLength) / ratioOfFirst) ||
-           DoesFootDiffer(leg, old, !record.freeForm);
-}
-
-bool DoFeetDiffer(const SkeletonRecord& record, const FormerFigure& former) {
-    return DoesFootDiffer(record.legs[0], former.legs[0], true) || DoesFootDiffer(record.legs[1], former.legs[1], true);
+           DoesFootDiffer(leg, old);
 }
 
 bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
@@ -134,7 +115,7 @@ bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
 
 bool DoFeetStandElsewhere(const SkeletonRecord& record, const FormerFigure& former) {
     return fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION || DoLegsDiffer(record, former) ||
-           DoFeetDiffer(record, former) || record.legs[0].hasExtraLink != former.legs[0].hasExtraLink ||
+           record.legs[0].hasExtraLink != former.legs[0].hasExtraLink ||
            record.legs[1].hasExtraLink != former.legs[1].hasExtraLink;
 }
 

@@ -36,7 +36,6 @@ bool IsOne(float ratio);                      // or so little off that nobody se
 Point RootShift(const SkeletonRecord& record, const FormerFigure& former, float legRatio);
 bool IsRootMoved(const SkeletonRecord& record, const FormerFigure& former, float legRatio);
 bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former);
-bool DoFeetDiffer(const SkeletonRecord& record, const FormerFigure& former);  // in proportion to their legs
 // Feet of another build stand elsewhere on the ground. The others keep their places, also above footsteps that they
 // don't reach.
 bool DoFeetStandElsewhere(const SkeletonRecord& record, const FormerFigure& former);

@@ -1,7 +1,6 @@
 #include "kavel/files/motions/motion_refit.h"
 
 #include <algorithm>
-#include <cmath>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -131,6 +130,11 @@ void ShiftHorizontalPath(SkeletonRecord& record, const Point& shift) {
     }
 }
 
+void SetKeyHeight(const SkeletonRecord& record, VerticalKeyRecord& key, float height) {
+    key.comHeight = height;
+    key.height = record.comOffset.y + height;
+}
+
 void LowerVerticalKeys(SkeletonRecord& record, float way) {
     for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll())
         SetKeyHeight(record, key, key.comHeight - way);
@@ -183,16 +187,6 @@ void ScaleXtraKeys(SkeletonRecord& record, float ratio) {
     }
 }
 
-// A foot that stood on the end of a toe does so on its new toes: they would sink into the ground. Of more or
-// fewer toes it takes the one that lies as far aside.
-void StandOnEndOfToe(const LimbRecord& leg, const LimbRecord& old, LimbKeyRecord& key) {
-    if (!key.digitPivot || leg.hand.digitCount == 0) return;
-    const int formerLinks = old.hand.digits[0].linkCount, links = leg.hand.digits[0].linkCount;
-    if (links != formerLinks && key.pivotLink == formerLinks) key.pivotLink = links;
-    const int formerCount = old.hand.digitCount;
-    if (formerCount > 0) key.pivotDigit = (2 * key.pivotDigit + 1) * leg.hand.digitCount / (2 * formerCount);
-}
-
 std::unique_ptr<FormerFigure>& FigureOfFile() {
     static std::unique_ptr<FormerFigure> figure;
     return figure;
@@ -222,11 +216,6 @@ void JoinLinkTracks(SkeletonRecord& record, bool withTail) {
 
 }  // namespace
 
-void SetKeyHeight(const SkeletonRecord& record, VerticalKeyRecord& key, float height) {
-    key.comHeight = height;
-    key.height = record.comOffset.y + height;
-}
-
 void RescaleLayerKeys(SkeletonRecord& layer, float ratio) {
     for (LimbRecord& leg : layer.legs) {
         for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.endPosition *= ratio;
@@ -247,31 +236,17 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
         for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
             LimbKeyRecord& key = leg.keys.records.Edit(k);
             const int time = leg.keys.track->keys[k].time;
-            const bool isHeld = key.ikSpace != 0;
-            const int footstep = record.footsteps.GetFootstepIndexAt(side, time);
             Point way;
-            if (isHeld) {
-                const Point formerWay = WayToPivot(old, key);
-                StandOnEndOfToe(leg, old, key);
+            if (key.ikSpace != 0) {
                 way = WayToPivot(leg, key);
                 way *= ratio;
-                way -= formerWay;
+                way -= WayToPivot(old, key);
             } else {  // the ankle is placed: higher over a thicker foot
                 way = {old.hand.size[AnkleHeight] - leg.hand.size[AnkleHeight] * ratio, 0, 0, 0};
             }
             way.w = 0;  // a direction
-            const Matrix turn = QuatToMatrix(key.pose.orientation);
-            const float alongSole = std::hypot(way.y, way.z);
-            way = turn * way;
-            if (isHeld && footstep >= 0) {  // what touches the ground stays there while the foot rolls
-                constexpr float kLongest = 2;
-                const Vec up = GetFootstepMatrix(record.footsteps, footstep).y;
-                way -= up * float(Dot(way, up));
-                const float level = std::max(float(Length(way)), 1e-6f);
-                way *= std::min(alongSole / level, kLongest);
-            }
             Point& place = key.ikSpace == 0 ? key.ikTarget : key.firstPivot;
-            place += way;
+            place += QuatToMatrix(key.pose.orientation) * way;
             FootstepKeyFromWorld(key, record.footsteps, side, old.totalLength, time);
         }
     }
@@ -420,34 +395,9 @@ static std::optional<KeyedSteps> RefitOnFootsteps(SkeletonRecord& record, const 
     return steps;
 }
 
-namespace {
-
-// Legs of another shape reach less far over a foot that rolls. The body is no higher over its feet than it
-// was.
-class HighestOnFeet {
-  public:
-    explicit HighestOnFeet(const SkeletonRecord& record) {
-        for (const VerticalKeyRecord& key : record.verticalKeys.records)
-            fractions.push_back(std::max(key.heightFraction, 1.0f));
-    }
-    void Keep(SkeletonRecord& record) const {
-        SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
-        if (keys.size() != fractions.size()) return;
-        for (std::size_t k = 0; k < keys.size(); ++k)
-            if (!IsInFlight(keys[k]) && keys[k].heightFraction > fractions[k])
-                keys.Edit(k).heightFraction = fractions[k];
-    }
-
-  private:
-    std::vector<float> fractions;
-};
-
-}  // namespace
-
 void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                                   bool zeroFootHeight) {
     const SolvedLegs legs(record);
-    const HighestOnFeet highest(record);
     std::optional<KeyedSteps> steps;
     {
         const QuaternionsOnly quaternions(record);
@@ -457,7 +407,6 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     RefreshTurnAngles(record, 0, record.motionEndFrame);
     if (!steps) return;
     steps->Restore();
-    highest.Keep(record);
     SettleFootstepMotion(record, 0, record.motionEndFrame);
 }
 

@@ -71,44 +71,6 @@ TEST_F(SharedFlows, LetRigsWalkOnLegsOfTheirOwn) {
     }
 }
 
-// Also while the other foot lands on its heel below.
-TEST_F(SharedFlows, LetRigsOfAnySizeStandOnTheStairs) {
-    KavMaster& climber = MakeRig();
-    SkeletonRecord& motion = *climber.records.record;
-    std::vector<std::string> files;
-    for (const float stair : {12, -12}) {
-        SetFootsteps(motion, Walking, 8);
-        LayOnStairs(motion, stair);
-        GenerateFootstepAnimation(motion);
-        files.push_back(testing::TempDir() + "shared_stairs" + std::to_string(files.size()) + ".kav");
-        ASSERT_TRUE(climber.SaveKavFile(files.back().c_str(), false, false, nullptr, nullptr));
-    }
-    HostUser::Click(climber.GetNode(part::Horizontal, 0));
-    HostUser::PressDelete();
-    ShareAll();
-    for (const std::string& stairs : files) {
-        Snippet* clip = FlowOf(*Rigs()[0]).NewSnippet(stairs.c_str(), 0, 0, 1, 0);
-        for (KavMaster* rig : Rigs()) {
-            MoFlow& flow = FlowOf(*rig);
-            flow.AddScript("stairs", 1);
-            flow.activeScript->AddSnippet(clip);
-            flow.ComputeAnimation(1, 0);
-        }
-        int stands = 0;
-        for (int t = 160; t < FlowOf(*Rigs()[0]).GetEndFrame(); t += 160)
-            for (int part : {part::LeftToes, part::RightToes}) {
-                const auto toes = [&](int rig, int at) {
-                    return Rigs()[rig]->GetNode(part, 0)->WorldMatrix(at).Translation();
-                };
-                if (Length(toes(0, t) - toes(0, t - 160)) > 0.1f) continue;
-                ++stands;
-                for (int rig : {1, 2})
-                    EXPECT_NEAR(toes(rig, t).z, toes(0, t).z, 1) << stairs << " " << rig << " at " << t / 160;
-            }
-        EXPECT_GT(stands, 100);
-    }
-}
-
 // From one somersault right into the next, bodies are upside down in the one clip and upright in the other.
 TEST_F(SharedFlows, LetRigsOfAnySizeTurnOver) {
     const std::string somersault = testing::TempDir() + "shared_somersault.kav";

@@ -46,28 +46,6 @@ TEST_F(MotionFiles, WalkOnThickerFeetAsWell) {
     expectWanted();
 }
 
-TEST_F(MotionFiles, RollOverOtherToesAsIfTheyWereMadeThere) {
-    const auto withLongToes = [](KavMaster& rig) -> KavMaster& {
-        EnterFigureMode(rig);
-        for (const int toes : {part::LeftToes, part::RightToes}) {
-            for (int link = 0; link < rig.GetNumToes() * rig.GetNumLinks(toes); ++link) {
-                INode* toe = rig.GetNode(toes, link);
-                rig.SetKavelScale(0, ScaleValue(rig.GetKavelScale(0, toe).s * 3.0f), 0, toe);
-            }
-        }
-        ExitFigureMode(rig, true);
-        return rig;
-    };
-    Save(MakeWalkingRig());
-    KavMaster& rig = withLongToes(MakeRig());
-    ASSERT_TRUE(Load(rig));
-    ExpectScaled(SeenMotion(rig), SeenMotion(withLongToes(MakeWalkingRig())), 1, 0.05f);
-
-    KavMaster& one = MakeRig({.toes = 1});
-    ASSERT_TRUE(Load(one));
-    ExpectScaled(SeenMotion(one), SeenMotion(MakeWalkingRig(4, {.toes = 1})), 1, 0.2f);
-}
-
 // The first foot isn't on its footstep, which other feet take along.
 TEST_F(MotionFiles, HoldHandsInPlaceWhereOtherFeetStandElsewhere) {
     KavMaster& rig = MakeWalkingRig();

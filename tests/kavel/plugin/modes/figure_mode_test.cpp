@@ -341,7 +341,7 @@ TEST_F(ChangedFigure, KeepsItsFootstepsWhenOnlyTheAnkleMoves) {
     for (size_t i = 0; i < before.size(); ++i) {
         for (int axis = 0; axis < 3; ++axis)
             EXPECT_NEAR(track.positions[i][axis], before[i][axis], 0.5f);
-        EXPECT_LT(Length(stand[i] - stood[i]), 0.5f) << i;
+        EXPECT_LT(Length(stand[i] - stood[i]), 1.5f) << i;
     }
 }
 
