@@ -102,8 +102,6 @@ class LimbRetargeting {
             if (!found) {
                 found = &below;
                 addsToLayers = !isPosed;
-                // Held keys stay where that layer has them, and so does the way from one to the next.
-                if (isPosed && LimbHasObjectSpaceKeys(*layer, part)) placed = layer;
             }
             posed = &below;
             if (isPosed) break;
@@ -134,10 +132,6 @@ class LimbRetargeting {
         SetPartKeyAtTime(record, part, time, SetKeyOnly, limb.keys.track->GetAllLinkTracksMask());
         const int key = limb.keys.track->FindKeyAtOrBeforeTime(time);
         if (isHeld && !addsToLayers) limb.keys.records.Edit(key).firstPivot = held;  // it may be out of reach
-        // Without the slope a foot has only its keys to keep to.
-        if (IsLegGroupPartId(part) &&
-            IsOnTiltedFootstep(GetBaseLayer(source), IsNotRightSidePartId(part) ? 1 : 0, time))
-            limb.keys.records.Edit(key).ikAnkleTension = 1;
         limb.keys.EnforceQuatContinuityNear(key - 2, key + 2);
         limb.keys.EnforceLinkQuatContinuityInRange(key - 2, key + 2);
     }
@@ -156,8 +150,8 @@ class LimbRetargeting {
     // different places.
     void Pin(int time) {
         const LimbKeyRecord& key = limb.keys.records[limb.keys.track->FindKeyAtOrBeforeTime(time)];
-        RunForwardKinematics(*placed, true);
-        Point pivot = GetPivotOf(*GetLimbRecordOfPart(*placed, part), key);
+        RunForwardKinematics(source, true);
+        Point pivot = GetPivotOf(sourceLimb, key);
         const Point inScene = source.rootMatrix * pivot;
         const Matrix toRecord = InverseRigid(record.rootMatrix);
         LimbKeyRecord& pose = limb.current;
@@ -178,7 +172,6 @@ class LimbRetargeting {
     const int part;
     LimbRecord& limb;
     LimbRecord& sourceLimb;
-    SkeletonRecord* placed = &source;   // the layer that has the limb where it is to stay
     const LimbRecord* posed = nullptr;  // that of the layer which the others add to
     std::set<int> times;                // of the keys
     bool addsToLayers = false;          // they hold what a layer adds, not a pose
