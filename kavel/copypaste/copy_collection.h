@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <map>
 #include <memory>
-#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -97,9 +96,6 @@ class CopyInfo : public IKavelCopy {
     bool figureMode = false;   // the rig was in figure mode: its clavicle angles are absolute
     bool isOfLayer = false;    // a track that is added to the motion below it
     bool nameChanged = false;  // its list is to be sorted
-
-    // Of a posture or pose on footsteps, in leg lengths; files don't have it.
-    std::optional<float> heightOverFootsteps;
 
     // Structure and posture, of a track also keys and footsteps.
     std::shared_ptr<const SkeletonRecord> rigRecord;

@@ -10,7 +10,6 @@
 #include "kavel/copypaste/copy_pictures.h"
 #include "kavel/copypaste/copy_undo.h"
 #include "kavel/copypaste/copying.h"
-#include "kavel/copypaste/ground_under_pose.h"
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -107,7 +106,6 @@ CopyInfo* CopyToCollection(KavMaster& rig, CopyCollection& collection, int copyT
         if (isHeld && part != part::Footprints) copy->TakeKeyParams(record, part, now);
     }
     copy->rigRecord = CopyRig(rig, copyType == TrackCopy, now);
-    if (copyType != TrackCopy) copy->heightOverFootsteps = GetHeightOverFootsteps(rig, *copy->rigRecord, now);
     RecordExtraTracks(*copy, rig, now);
     copyPasteOptions.copyMode = snapshotType;
     MakeCopyThumbnail(*copy, rig, FindNodes(*copy, rig), now);

@@ -1,7 +1,6 @@
 #include "kavel/copypaste/feet_under_pose.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "kavel/copypaste/pasted_part.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -15,7 +14,7 @@
 namespace kavel {
 
 FeetUnderPose::FeetUnderPose(SkeletonRecord& record, const std::vector<PastedPart>& parts, int time)
-    : record(record), time(time) {
+    : record(record) {
     const auto isPasted = [&parts](int part) {
         return std::ranges::any_of(parts, [part](const PastedPart& pasted) { return pasted.target == part; });
     };
@@ -31,22 +30,10 @@ FeetUnderPose::FeetUnderPose(SkeletonRecord& record, const std::vector<PastedPar
     }
 }
 
-// There is time to lift the foot and put it down again.
-bool FeetUnderPose::IsKicked(int side) const {
-    constexpr float kLifted = 0.15f;  // in leg lengths
-    const LimbRecord &leg = record.legs[side], &other = record.legs[!side];
-    const int footstep = record.footsteps.GetFootstepIndexAt(side, time);
-    return record.footsteps.EntryOf(footstep).duration > TicksPerSecond &&
-           leg.hand.worldMatrix.origin.y - other.hand.worldMatrix.origin.y > kLifted * leg.totalLength;
-}
-
 void FeetUnderPose::StandOnFootsteps() const {
-    std::vector<Stand> standing;
-    std::ranges::copy_if(stands, std::back_inserter(standing),
-                         [this](const Stand& foot) { return !IsKicked(foot.side); });
-    if (standing.empty()) return;
+    if (stands.empty()) return;
     const Matrix toBody = InverseRigid(record.comMatrix);
-    for (const auto& [side, pose, ankle] : standing) {
+    for (const auto& [side, pose, ankle] : stands) {
         LimbRecord& leg = record.legs[side];
         leg.current = pose;
         leg.current.endPosition = InverseRigid(leg.baseWorld) * ankle;

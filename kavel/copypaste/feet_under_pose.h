@@ -24,10 +24,8 @@ class FeetUnderPose {
         LimbKeyRecord pose;
         Point ankle;
     };
-    bool IsKicked(int side) const;
 
     SkeletonRecord& record;
-    const int time;
     std::vector<Stand> stands;
 };
 

@@ -1,21 +1,15 @@
 #include "kavel/copypaste/fitted_copy.h"
 
 #include <algorithm>
-#include <cmath>
-#include <functional>
-#include <optional>
 #include <utility>
 #include <vector>
 
 #include "kavel/copypaste/copy_collection.h"
-#include "kavel/copypaste/copy_collections.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_evaluation.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
-#include "kavel/engine/posture/limbs/limb_pivots.h"
-#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -48,34 +42,11 @@ void RebaseClavicles(SkeletonRecord& source, bool isAbsolute, const SkeletonReco
     }
 }
 
-// The middle of what holds the figure in its place, or its body.
-Vec FindStand(SkeletonRecord& posture, const std::optional<float>& underHands) {
-    Vec centre;
-    int held = 0;
-    for (LimbRecord& limb : underHands ? posture.Arms() : posture.Legs()) {
-        if (!IsHeld(limb.current)) continue;
-        Point pivot;
-        Vec toEnd;
-        GetLimbPivotWorldPosition(posture, limb, pivot, toEnd);
-        centre += Vec(pivot);
-        ++held;
-    }
-    return held ? centre * (1.0f / float(held)) : Vec(posture.comMatrix.origin);
-}
-
-// The feet, or the hands that the body stands on, stay on the height that they were on. Those that are held
-// keep their place, too: one pose after the other they go on standing, and the body is as far from them as
-// its limbs allow. A pose of a walk is on the shorter or longer way that began at another pose.
-void FitPlace(SkeletonRecord& source, const SkeletonRecord& rig, SkeletonRecord& start) {
-    const float length = GetLegLength(source), fitted = GetLegLength(rig);
-    if (!(length > 0) || length == fitted) return;
-    ComputeGroundLevel(source, 0);
-    const auto underHands = GetHeightUnderHands(source);
-    Point& place = source.comMatrix.origin;
-    Vec centre = FindStand(start, &start == &source ? underHands : GetHeightUnderHands(start));
-    centre.y = underHands.value_or(source.comScaleMatrix.origin.z);
-    for (int axis = 0; axis < 3; ++axis)
-        place[axis] = centre[axis] + (place[axis] - centre[axis]) * (fitted / length);
+// The feet stay on the height that they were on.
+void FitHeight(SkeletonRecord& posture, float growth) {
+    const float ground = std::min(GetSoleHeightOf(posture.legs[0]), GetSoleHeightOf(posture.legs[1]));
+    float& height = posture.comMatrix.origin.y;
+    height += (height - ground) * (growth - 1);
 }
 
 // How far props and extra chains are from what carries them.
@@ -151,41 +122,15 @@ LinkSet TranslateLinks(const SkeletonRecord& from, int part, LinkSet copied, con
 
 }  // namespace
 
-float GetGroundUnderFeet(SkeletonRecord& posture) {
-    if (const auto underHands = GetHeightUnderHands(posture)) return *underHands;
-    float held = INFINITY;
-    for (LimbRecord& leg : posture.Legs())
-        if (IsHeld(leg.current)) held = std::min(held, GetPivotOf(leg, leg.current).y);
-    if (held < INFINITY) return held;
-    return std::min(GetSoleHeightOf(posture.legs[0]), GetSoleHeightOf(posture.legs[1]));
-}
-
-void FitLegsAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig, SkeletonRecord* start) {
+void FitLegsAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig) {
     if (rig.figureMode || rig.talentFigMode) return;  // figures take the copied sizes instead
     const float growth = RatioTo(GetLegLength(posture), GetLegLength(rig));
-    const float overGround = posture.comMatrix.origin.y - GetGroundUnderFeet(posture);
-    FitPlace(posture, rig, start ? *start : posture);
+    FitHeight(posture, growth);
     ScaleOffsets(posture, growth);
     FitLegs(posture, rig);
-    posture.comScaleMatrix.origin.z = posture.comMatrix.origin.y - overGround * growth;
 }
 
-bool StandOnSameFoot(SkeletonRecord& a, SkeletonRecord& b) {
-    constexpr float SAME_PLACE = 0.1f;  // of the leg
-    for (int i = 0; i < 2; ++i) {
-        const LimbKeyRecord &pose = a.legs[i].current, &other = b.legs[i].current;
-        if (!IsHeld(pose) || !IsHeld(other)) continue;
-        for (const LimbKeyRecord& pivot : {pose, other}) {
-            const Vec way = GetPivotOf(a.legs[i], pivot) - GetPivotOf(b.legs[i], pivot);
-            if (std::hypot(way.x, way.z) < SAME_PLACE * a.legs[i].totalLength) return true;
-        }
-    }
-    return false;
-}
-
-namespace {
-
-std::unique_ptr<SkeletonRecord> PoseCopiedRig(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror) {
+std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror) {
     auto source = copy.CloneRig();
     // Files have neither the joints nor where limbs begin.
     const int mode = std::exchange(source->figureMode, copy.figureMode);
@@ -196,37 +141,7 @@ std::unique_ptr<SkeletonRecord> PoseCopiedRig(const CopyInfo& copy, const Skelet
     for (auto limbs : {source->Arms(), source->Legs()})
         for (LimbRecord& limb : limbs) LimbForwardKinematics(limb);
     RunForwardKinematics(*source, false);
-    return source;
-}
-
-// A walk that was copied pose by pose begins with the first one: from there each stands where the one before
-// it stood, with one foot at least. Null for a pose that stands alone.
-std::unique_ptr<SkeletonRecord> FindStartOfWay(const CopyInfo& pose, SkeletonRecord& posture,
-                                               const SkeletonRecord& rig, bool mirror) {
-    std::vector<const CopyInfo*> former;  // in the order in which they were copied: their list goes by names
-    for (const auto& collection : GetCopyCollections().copyCollections) {
-        const CopyList& copies = collection->copies[pose.copyType];
-        if (std::ranges::none_of(copies, [&](const auto& copy) { return copy->id == pose.id; })) continue;
-        for (const auto& copy : copies)
-            if (copy->id < pose.id) former.push_back(copy.get());
-    }
-    std::ranges::sort(former, std::greater(), &CopyInfo::id);
-    std::unique_ptr<SkeletonRecord> start;
-    for (const CopyInfo* copy : former) {
-        auto earlier = PoseCopiedRig(*copy, rig, mirror);
-        if (!StandOnSameFoot(start ? *start : posture, *earlier)) break;
-        start = std::move(earlier);
-    }
-    return start;
-}
-
-}  // namespace
-
-std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror) {
-    auto source = PoseCopiedRig(copy, rig, mirror);
-    const bool isFitted = GetLegLength(*source) != GetLegLength(rig);
-    const auto start = isFitted ? FindStartOfWay(copy, *source, rig, mirror) : nullptr;
-    FitLegsAndHeight(*source, rig, start.get());
+    FitLegsAndHeight(*source, rig);
     if (mirror && !rig.figureMode && !rig.talentFigMode) FitPostureToOtherSide(*source, rig);
     return source;
 }

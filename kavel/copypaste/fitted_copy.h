@@ -13,12 +13,7 @@ class CopyInfo;
 struct SkeletonRecord;
 
 std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror);
-// Under the feet that are held, or the lower one, or the hands that the body stands on.
-float GetGroundUnderFeet(SkeletonRecord& posture);
-// start: the pose with which its way began, if it was copied on one. The posture knows its ground then.
-void FitLegsAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig, SkeletonRecord* start = nullptr);
-// Of two poses. A foot may roll meanwhile: from the heel on which one pose stands to the ball of the other.
-bool StandOnSameFoot(SkeletonRecord& a, SkeletonRecord& b);
+void FitLegsAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig);
 // With its keys. Those of a layer are what it adds.
 void FitMotion(SkeletonRecord& motion, const SkeletonRecord& rig, bool isOfLayer);
 // In other units of the scene.

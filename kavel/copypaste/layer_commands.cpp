@@ -9,7 +9,6 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
-#include "kavel/files/motions/former_figure.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/layers/layer_collapse.h"
 #include "kavel/plugin/layers/layer_queries.h"
@@ -126,9 +125,9 @@ void InsertLayerAboveCurrent(KavMaster& rig) {
     Redraw();
 }
 
-// What is retargeted above it follows the layer below from now on.
-static void RemoveCurrentLayer(KavMaster& rig, std::vector<LimbOnLayer> retargeted) {
+void DeleteCurrentLayer(KavMaster& rig) {
     SkeletonRecord* layer = rig.records.record;
+    if (!layer || !layer->layerBelow) return;
     SkeletonRecord& below = *layer->layerBelow;
     below.layerAbove = layer->layerAbove;
     if (layer->layerAbove) layer->layerAbove->layerBelow = &below;
@@ -141,19 +140,8 @@ static void RemoveCurrentLayer(KavMaster& rig, std::vector<LimbOnLayer> retarget
         for (int limb : kLimbs) SetLimbRetargetFlag(rig, *GetLimbRecordOfPart(below, limb), false);
     }
     KeepFollowingIKObjects(rig);
-    for (LimbOnLayer& limb : retargeted) --limb.layer;
-    for (SkeletonRecord& above : LayersAbove(below)) RetargetAgain(rig, above, retargeted);
     TellRigChanged(rig, RigChange::Motion);
     Redraw();
-}
-
-void DeleteCurrentLayer(KavMaster& rig) {
-    SkeletonRecord* const layer = rig.records.record;
-    if (layer && layer->layerBelow) RemoveCurrentLayer(rig, FindRetargetedLimbs(rig, *layer));
-}
-
-void DropCollapsedLayer(KavMaster& rig) {
-    if (rig.records.record && rig.records.record->layerBelow) RemoveCurrentLayer(rig, {});
 }
 
 void InsertLayer(KavMaster& master) {
@@ -180,7 +168,7 @@ void CollapseLayer(KavMaster& master) {
     {
         const WaitCursor wait;
         KeyLayeredPostureOntoScratch(*master.records.record, &master);
-        DropCollapsedLayer(master);
+        DeleteCurrentLayer(master);
     }
     AcceptUndo(text::Collapse);
 }

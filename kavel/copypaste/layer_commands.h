@@ -39,7 +39,6 @@ void TellLayersChanged(KavMaster& master);
 // Animation layers and their files.
 void InsertLayerAboveCurrent(KavMaster& rig);
 void DeleteCurrentLayer(KavMaster& rig);
-void DropCollapsedLayer(KavMaster& rig);  // the current one, which has become part of the one below
 
 // What follows an IK object is posed on top of all layers, also when one of them has gone or was loaded. Keys that
 // add to the layers below go on to do so.

@@ -59,15 +59,12 @@ class PosturePaste {
   private:
     void TakePart(const SkeletonRecord& source, const PastedPart& part);
     void ReleaseLimbs();
-    void FindHeldEnds();
-    void TurnAboutPivots();
     void HoldLimbsInPlace();
     void LeaveNextKeysInPlace();
     void StandOnNewLegs(const SkeletonRecord& source, float ground);
     void MirrorBalance(const SkeletonRecord& source);
     void MirrorProps(const SkeletonRecord& source);
     void HoldLimbsAs(const SkeletonRecord& source);
-    bool IsHeldHereBefore(LimbRecord& limb, int part) const;
     void HoldFeetHere();
     bool KeyPosture(const CopyInfo* copy, const SkeletonRecord& source);
     void SetExtraTracks(const CopyInfo* copy);
@@ -86,12 +83,6 @@ class PosturePaste {
         Point shown, held;  // a limb may not reach what it holds
     };
     std::vector<Hold> holds;  // of the pasted limbs before the paste, then of those that came elsewhere
-    struct HeldEnd {
-        LimbRecord* limb;
-        Point pivot;
-        int isJoined;  // to the pivot of the key before
-    };
-    std::vector<HeldEnd> heldEnds;  // hands and feet that are pasted alone
 };
 
 void PosturePaste::TakePart(const SkeletonRecord& source, const PastedPart& part) {
@@ -100,45 +91,16 @@ void PosturePaste::TakePart(const SkeletonRecord& source, const PastedPart& part
     if (options.Includes(part.source)) PasteWithVelocity(record, part.source, now);
 }
 
-Point GetHeldPivot(const SkeletonRecord& record, const LimbRecord& limb, int time) {
+Point GetHeldPlace(const SkeletonRecord& record, const LimbRecord& limb, int time) {
     Point target, pivot = limb.current.firstPivot;
     EvaluateLimbTargetAtTime(record, limb, time, target, pivot);
-    return pivot;
-}
-
-Point GetHeldPlace(const SkeletonRecord& record, const LimbRecord& limb, int time) {
-    return LimbPointFromLocal(limb, record.rootMatrix, GetHeldPivot(record, limb, time));
-}
-
-constexpr LinkSet UPPER_LINKS = LinkSet::First(3);
-
-void PosturePaste::FindHeldEnds() {
-    if (record.figureMode || record.layerBelow) return;
-    for (const PastedPart& part : parts) {
-        if (!IsLimbPartId(part.target) || part.links.Meets(UPPER_LINKS)) continue;
-        LimbRecord& limb = *GetLimbRecordOfPart(record, part.target);
-        if (!IsHeld(limb.current) || limb.keys.records.empty()) continue;
-        heldEnds.push_back({&limb, GetHeldPivot(record, limb, now), limb.current.ikJoinedPivot});
-    }
-}
-
-// As if the user had turned them. Planted keys behind would follow a pivot that comes elsewhere.
-void PosturePaste::TurnAboutPivots() {
-    for (const auto& [limb, pivot, isJoined] : heldEnds) {
-        TakeEndOrientation(*limb);
-        Rotation& orientation = limb->current.pose.orientation;
-        orientation = LimbRotationToLocal(*limb, record.rootMatrix, orientation);
-        PlaceLimbPivotAt(record, *limb, pivot);
-        limb->current.ikJoinedPivot = isJoined;
-        ComputeLimbPivotAtTime(record, *limb, now);
-        RunForwardKinematics(record, true);
-    }
+    return LimbPointFromLocal(limb, record.rootMatrix, pivot);
 }
 
 // What holds a limb would draw it back.
 void PosturePaste::ReleaseLimbs() {
     for (const PastedPart& part : parts) {
-        if (!IsLimbPartId(part.target) || !part.links.Meets(UPPER_LINKS)) continue;
+        if (!IsLimbPartId(part.target) || !part.links.Meets(LinkSet::First(3))) continue;
         LimbRecord& limb = *GetLimbRecordOfPart(record, part.target);
         LimbKeyRecord& pose = limb.current;
         if (pose.ikSpace != kObjectSpace && !GetIKObject(master, part.target)) continue;
@@ -190,7 +152,6 @@ void PosturePaste::Run(const SkeletonRecord& source, const CopyInfo* copy) {
     TakeAllExtraTracksOff(master, now);
     const float ground = LowestSoleHeight(record);
     if (copy) ReleaseLimbs();
-    FindHeldEnds();
     std::optional<FeetUnderPose> feet;
     if (!options.horizontal) feet.emplace(record, parts, now);  // else the pose brings its place along
     if (!record.figureMode) SetExtraTracks(copy);
@@ -200,7 +161,6 @@ void PosturePaste::Run(const SkeletonRecord& source, const CopyInfo* copy) {
     if (options.Mirrors()) MirrorBalance(source);
     RunForwardKinematics(record, true);
     if (feet) feet->StandOnFootsteps();
-    TurnAboutPivots();
     if (options.Mirrors()) MirrorProps(source);
     HoldLimbsInPlace();
     if (record.figureMode || record.talentFigMode) StandOnNewLegs(source, ground);
@@ -233,13 +193,6 @@ void TakeHold(SkeletonRecord& record, LimbRecord& limb) {
     ComputeDigitRotations(limb, record.rootMatrix);
 }
 
-// By the last key before, whose pivot a planted key takes over.
-bool PosturePaste::IsHeldHereBefore(LimbRecord& limb, int part) const {
-    if (limb.keys.records.empty()) return false;
-    const int key = FindLimbKeyAtOrBeforeTime(record, part, now - 1);
-    return limb.keys.track->keys[key].time < now && IsWhereKeyHoldsIt(record, limb, limb.keys.records[key]);
-}
-
 // A planted hand or foot is planted where it is now. Footsteps say themselves when feet stand.
 void PosturePaste::HoldLimbsAs(const SkeletonRecord& source) {
     for (const PastedPart& part : parts) {
@@ -247,7 +200,7 @@ void PosturePaste::HoldLimbsAs(const SkeletonRecord& source) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part.target);
         const LimbKeyRecord& held = GetLimbRecordOfPart(source, part.source)->current;
         CarryLimbState(held, limb.current);
-        if (!IsHeldHereBefore(limb, part.target)) limb.current.ikJoinedPivot = 0;
+        limb.current.ikJoinedPivot = 0;
         Vec toEnd;
         GetLimbPivotWorldPosition(record, limb, limb.current.firstPivot, toEnd);
         TakeHold(record, limb);

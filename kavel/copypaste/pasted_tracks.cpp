@@ -63,7 +63,6 @@ class TrackPaste {
     void TakeAsOffsets(SkeletonRecord& motion);
     void AddOffsets(SkeletonRecord& motion, const std::vector<PastedPart>& digits);
     bool BodyMovesAs(SkeletonRecord& motion, const PastedPart& part);  // at the keys of the part
-    bool WalksAs(SkeletonRecord& motion);
     void MirrorPropKeys(SkeletonRecord& motion, int prop);
 
     KavMaster& master;
@@ -81,24 +80,6 @@ bool TrackPaste::BodyMovesAs(SkeletonRecord& motion, const PastedPart& part) {
             if (std::abs(record.comMatrix[i] - motion.comMatrix[i]) > SAME_PLACE) return false;
     }
     return true;
-}
-
-// Both legs came along, for the body that they were copied from, on the same footsteps.
-bool TrackPaste::WalksAs(SkeletonRecord& motion) {
-    constexpr float SAME_PLACE = 0.01f;
-    const FootprintTrack &own = record.footsteps, &copied = motion.footsteps;
-    if (options.Mirrors() || own.count != copied.count) return false;
-    for (int i = 0; i < own.count; ++i) {
-        const StepEntry &step = own.EntryOf(i), &source = copied.EntryOf(i);
-        if (own.sides[i] != copied.sides[i] || step.start != source.start || step.End() != source.End() ||
-            Distance(own.positions[i], copied.positions[i]) > SAME_PLACE ||
-            std::abs(own.headings[i] - copied.headings[i]) > SAME_PLACE)
-            return false;
-    }
-    return std::count_if(parts.begin(), parts.end(), [&](const PastedPart& part) {
-               return (part.source == part::LeftLeg || part.source == part::RightLeg) &&
-                      BodyMovesAs(motion, part);
-           }) == 2;
 }
 
 void TrackPaste::MirrorPropKeys(SkeletonRecord& motion, int prop) {
@@ -273,7 +254,7 @@ void TrackPaste::TakeTracks(const CopyInfo& copy) {
     if (record.footsteps.count == 0) record.freeForm = record.footsteps.allFreeForm = 1;
     std::vector<int> changed;
     for (const PastedPart& part : parts) changed.push_back(part.target);
-    if (!WalksAs(*motion)) UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), changed);
+    UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), changed);
     RecomputeAllPropKeyOffsets(record);
     UpdateMotionRange(record);
 }

@@ -9,7 +9,6 @@
 #include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/copy_paste_options.h"
 #include "kavel/copypaste/fitted_copy.h"
-#include "kavel/copypaste/ground_under_pose.h"
 #include "kavel/copypaste/pasted_keys.h"
 #include "kavel/copypaste/pasted_posture.h"
 #include "kavel/copypaste/pasted_tracks.h"
@@ -116,7 +115,6 @@ bool PasteCopy(KavMaster& rig, CopyInfo* pasted, int oppositeMode, int pasteMode
         step.Accept(text::PasteTrackUndo);
     } else {
         const auto posture = FitPosture(*copy, record, options.Mirrors());
-        PutOnGround(*posture, copy.get(), rig, GetCOREInterface()->GetTime(), horizontal);
         PastePostureOnto(rig, *posture, parts, options, copy.get());
         step.Accept(copy->copyType == PoseCopy ? text::PastePoseUndo : text::PastePostureUndo);
     }
@@ -138,7 +136,6 @@ bool PasteCaptureBuffer(KavMaster& rig, bool beginHold) {
     SkeletonRecord posture(true, false);
     CopyStructureAndPosture(posture, capture, true);
     FitLegsAndHeight(posture, *rig.records.record);
-    PutOnGround(posture, nullptr, rig, now, all.horizontal);
     PastePostureOnto(rig, posture, parts, all, nullptr);
     step.Accept(text::PasteCapture);
     return true;

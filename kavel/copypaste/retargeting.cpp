@@ -20,33 +20,25 @@
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
-#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/link_tracks.h"
-#include "kavel/engine/rig/motion_changes.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/rig/switched_on_layer.h"
 #include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/object_space_keys.h"
-#include "kavel/files/motions/former_figure.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
-#include "kavel/plugin/master/living_masters.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"
-#include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/hold.h"
 
@@ -110,8 +102,6 @@ class LimbRetargeting {
             if (!found) {
                 found = &below;
                 addsToLayers = !isPosed;
-                // Held keys stay where that layer has them, and so does the way from one to the next.
-                if (isPosed && LimbHasObjectSpaceKeys(*layer, part)) placed = layer;
             }
             posed = &below;
             if (isPosed) break;
@@ -142,10 +132,6 @@ class LimbRetargeting {
         SetPartKeyAtTime(record, part, time, SetKeyOnly, limb.keys.track->GetAllLinkTracksMask());
         const int key = limb.keys.track->FindKeyAtOrBeforeTime(time);
         if (isHeld && !addsToLayers) limb.keys.records.Edit(key).firstPivot = held;  // it may be out of reach
-        // Without the slope a foot has only its keys to keep to.
-        if (IsLegGroupPartId(part) &&
-            IsOnTiltedFootstep(GetBaseLayer(source), IsNotRightSidePartId(part) ? 1 : 0, time))
-            limb.keys.records.Edit(key).ikAnkleTension = 1;
         limb.keys.EnforceQuatContinuityNear(key - 2, key + 2);
         limb.keys.EnforceLinkQuatContinuityInRange(key - 2, key + 2);
     }
@@ -164,8 +150,8 @@ class LimbRetargeting {
     // different places.
     void Pin(int time) {
         const LimbKeyRecord& key = limb.keys.records[limb.keys.track->FindKeyAtOrBeforeTime(time)];
-        RunForwardKinematics(*placed, true);
-        Point pivot = GetPivotOf(*GetLimbRecordOfPart(*placed, part), key);
+        RunForwardKinematics(source, true);
+        Point pivot = GetPivotOf(sourceLimb, key);
         const Point inScene = source.rootMatrix * pivot;
         const Matrix toRecord = InverseRigid(record.rootMatrix);
         LimbKeyRecord& pose = limb.current;
@@ -186,7 +172,6 @@ class LimbRetargeting {
     const int part;
     LimbRecord& limb;
     LimbRecord& sourceLimb;
-    SkeletonRecord* placed = &source;   // the layer that has the limb where it is to stay
     const LimbRecord* posed = nullptr;  // that of the layer which the others add to
     std::set<int> times;                // of the keys
     bool addsToLayers = false;          // they hold what a layer adds, not a pose
@@ -328,13 +313,18 @@ bool Retarget(KavMaster& rig) {
     return true;
 }
 
-static void RetargetLimbs(KavMaster& rig, SkeletonRecord& source, std::vector<int> limbs) {
+void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
     SkeletonRecord& record = *rig.records.record;
+    std::vector<int> limbs;
+    for (int part : kRightLimbsFirst)
+        if (GetLimbRecordOfPart(record, part)->retargetState &&
+            (StateOf(rig, part) || !IsKeyedOnLayer(record, part)))  // a loaded motion's may be unmarked
+            limbs.push_back(part);
+    if (!record.armCount || !source.armCount) std::erase_if(limbs, IsArmGroupPartId);
     std::optional<ShownPose> reference;
     if (rig.retarget.retargetMaster) reference.emplace(*rig.retarget.retargetMaster);
     const KeptPosture shown(source);  // in figure mode it is the figure
     const KeptFigure shaped(record);  // and so is this one
-    if (!record.armCount || !source.armCount) std::erase_if(limbs, IsArmGroupPartId);
     int keys = 0;
     for (int part : limbs) keys += int(GetLimbRecordOfPart(source, part)->keys.records.size());
     RetargetProgress progress(keys);
@@ -343,233 +333,6 @@ static void RetargetLimbs(KavMaster& rig, SkeletonRecord& source, std::vector<in
     for (int part : limbs) ResetLimbKeys(&rig, record, *GetLimbRecordOfPart(record, part), false);
     ForgetPose(rig);
     if (rig.retarget.retargetMaster) ForgetPose(*rig.retarget.retargetMaster);  // it was posed, too
-}
-
-void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
-    const SkeletonRecord& record = *rig.records.record;
-    std::vector<int> marked;
-    for (int part : kRightLimbsFirst)
-        if (GetLimbRecordOfPart(record, part)->retargetState &&
-            (StateOf(rig, part) || !IsKeyedOnLayer(record, part)))  // a loaded motion's may be unmarked
-            marked.push_back(part);
-    RetargetLimbs(rig, source, marked);
-}
-
-// ---- When the figure changes.
-
-namespace {
-
-void RetargetOnLayer(KavMaster& rig, SkeletonRecord& layer, const std::vector<int>& limbs, bool keysOnly) {
-    SkeletonRecord* const source = FindSource(rig, layer);
-    if (!source) return;
-    const OtherRecord shown(rig, layer);
-    const SwitchedOnLayer itself(layer);
-    const RetargetState marked = rig.retarget;
-    for (int part : kLimbs) StateOf(rig, part) = GetLimbRecordOfPart(layer, part)->retargetState;
-    rig.retarget.retargetOption = keysOnly;
-    RetargetLimbs(rig, *source, limbs);
-    rig.retarget = marked;
-}
-
-// Of a limb with its digits.
-std::vector<Matrix3> GetPoses(SkeletonRecord& layer, int limb, const std::set<int>& times) {
-    int digits = 0;
-    GetLimbGroupParts(limb, &limb, &digits);
-    std::vector<Matrix3> poses;
-    const SwitchedOnLayer itself(layer);
-    for (int time : times) {
-        EvaluatePosture(layer, time, 1);
-        RunForwardKinematics(layer, true);
-        for (int part : {limb, digits}) {
-            for (int link = 0; link < CountAllLinks(layer, part); ++link) {
-                GetLinkTransform(layer, part, link, poses.emplace_back());
-                poses.back().NoScale();
-            }
-        }
-    }
-    return poses;
-}
-
-bool AreSamePoses(const std::vector<Matrix3>& some, const std::vector<Matrix3>& others, float limbLength) {
-    constexpr float kTurned = 0.02f, kMoved = 0.005f;  // radians; limb lengths
-    return std::ranges::equal(some, others, [&](const Matrix3& a, const Matrix3& b) {
-        for (int axis = 0; axis < 3; ++axis)
-            if (Length(a.Row(axis) - b.Row(axis)) > kTurned) return false;
-        return Length(a.Translation() - b.Translation()) <= kMoved * limbLength;
-    });
-}
-
-}  // namespace
-
-static std::set<int> GetKeyTimes(const LimbKeyList& some, const LimbKeyList& others, bool onlyHeld) {
-    std::set<int> times;
-    for (const LimbKeyList* keys : {&some, &others})
-        for (std::size_t k = 0; k < keys->records.size(); ++k)
-            if (!onlyHeld || keys->records[k].ikSpace == kObjectSpace)
-                times.insert(keys->track->keys[k].time);
-    return times;
-}
-
-enum class RetargetedAs { Pinned, KeysOnly, PinnedWhereHeld };
-
-// Whether retargeting leaves the limb as it is.
-static bool IsRetargeted(KavMaster& rig, SkeletonRecord& layer, int part, RetargetedAs how) {
-    LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
-    const LimbKeyList former = limb.keys;
-    RetargetOnLayer(rig, layer, {part}, how == RetargetedAs::KeysOnly);
-    const std::set<int> times = GetKeyTimes(limb.keys, former, how == RetargetedAs::PinnedWhereHeld);
-    const std::vector<Matrix3> retargeted = GetPoses(layer, part, times);
-    limb.keys = former;
-    return !times.empty() && AreSamePoses(GetPoses(layer, part, times), retargeted, limb.totalLength);
-}
-
-static std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base,
-                                                    const std::function<bool(int layer, int part)>& isAsked) {
-    std::vector<LimbOnLayer> found;
-    const KavMaster* const reference = rig.retarget.retargetMaster;
-    if (rig.retarget.retargetMode == RetargetToReference && reference && ShowsMix(*reference)) return found;
-    std::optional<ShownPose> shown;
-    for (SkeletonRecord& layer : LayersAbove(base)) {
-        if (!FindSource(rig, layer)) continue;
-        for (int part : kRightLimbsFirst) {
-            const LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
-            if (!limb.retargetState || limb.keys.records.empty() || !isAsked(layer.layerNumber, part))
-                continue;
-            if (!shown) shown.emplace(rig);
-            // A marked limb takes no keys but those of retargeting. Where they hold it, it stays when the
-            // body is moved afterwards; between them it goes along.
-            const auto isRetargeted = [&](RetargetedAs how) { return IsRetargeted(rig, layer, part, how); };
-            const bool isPinned = isRetargeted(RetargetedAs::Pinned),
-                       keysOnly = !isPinned && isRetargeted(RetargetedAs::KeysOnly);
-            if (isPinned || keysOnly || (StateOf(rig, part) && isRetargeted(RetargetedAs::PinnedWhereHeld)))
-                found.push_back({layer.layerNumber, part, keysOnly});
-        }
-    }
-    return found;
-}
-
-std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base) {
-    return FindRetargetedLimbs(rig, base, [&rig](int, int part) { return !GetIKObject(rig, part); });
-}
-
-static void RetargetAgain(KavMaster& rig, SkeletonRecord& layer, const std::vector<LimbOnLayer>& retargeted,
-                          bool withFollowers) {
-    for (const bool keysOnly : {false, true}) {
-        std::vector<int> limbs;
-        for (const LimbOnLayer& limb : retargeted)
-            if (limb.layer == layer.layerNumber && limb.keysOnly == keysOnly &&
-                (withFollowers || !GetIKObject(rig, limb.part)))
-                limbs.push_back(limb.part);
-        if (!limbs.empty()) RetargetOnLayer(rig, layer, limbs, keysOnly);
-    }
-}
-
-void RetargetAgain(KavMaster& rig, SkeletonRecord& layer, const std::vector<LimbOnLayer>& retargeted) {
-    RetargetAgain(rig, layer, retargeted, false);
-}
-
-// ---- When the motion that limbs were retargeted to is edited.
-
-// An edit has left the limb alone. Keys that hold it are solved anew where the body moves: their places stay.
-static bool IsKeyedAsBefore(const LimbRecord& before, const LimbRecord& now) {
-    const float same = 1e-3f * now.totalLength;
-    return std::ranges::equal(before.keys.track->keys, now.keys.track->keys, {}, &Key::time, &Key::time) &&
-           std::ranges::equal(before.keys.records, now.keys.records, [same](const auto& a, const auto& b) {
-               if (a.ikSpace != b.ikSpace) return false;
-               return (a.ikSpace == kObjectSpace ? Distance(a.ikTarget, b.ikTarget)
-                                                 : Distance(a.endPosition, b.endPosition)) < same;
-           });
-}
-
-// Those that have changed on a layer below.
-static std::vector<LimbOnLayer> FindLimbsOverChanges(const SkeletonRecord& before,
-                                                     const SkeletonRecord& now) {
-    std::vector<LimbOnLayer> found;
-    if (CountLayers(before) != CountLayers(now)) return found;
-    for (int part : kLimbs) {
-        bool isChangedBelow = false;
-        const SkeletonRecord* former = &GetBaseLayer(before);
-        for (const SkeletonRecord& layer : LayersOf(now)) {
-            const LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
-            if (isChangedBelow && limb.retargetState && !limb.keys.records.empty() &&
-                IsKeyedAsBefore(*GetLimbRecordOfPart(*former, part), limb))
-                found.push_back({layer.layerNumber, part});
-            isChangedBelow = isChangedBelow || !IsLimbMovedAlike(*former, layer, part);
-            former = former->layerAbove;
-        }
-    }
-    return found;
-}
-
-static bool HasRetargetedLimbs(const KavMaster& rig) {
-    SkeletonRecord* const record = GetOwnRecord(rig);
-    if (!record || record->figureMode) return false;
-    for (const SkeletonRecord& layer : LayersAbove(GetBaseLayer(*record)))
-        for (int part : kLimbs)
-            if (GetLimbRecordOfPart(layer, part)->retargetState) return true;
-    return false;
-}
-
-// A pose without keys stays.
-static void RetargetAgain(KavMaster& rig, const std::vector<LimbOnLayer>& retargeted) {
-    if (retargeted.empty()) return;
-    {
-        const ShownPose shown(rig);
-        for (SkeletonRecord& layer : LayersAbove(GetBaseLayer(*GetOwnRecord(rig))))
-            RetargetAgain(rig, layer, retargeted, true);
-    }
-    ShowsEditedPose(rig) ? TellPosedRigChanged(rig, RigChange::Motion)
-                         : TellRigChanged(rig, RigChange::Motion);
-}
-
-void RetargetOverChanges(KavMaster& rig, const SkeletonRecord& before) {
-    if (!HasRetargetedLimbs(rig) || before.figureMode) return;
-    const std::vector<LimbOnLayer> over = FindLimbsOverChanges(before, *GetOwnRecord(rig));
-    if (over.empty()) return;
-    const LayersCopy former(before);
-    RetargetAgain(rig, FindRetargetedLimbs(rig, *former.base, [&over](int layer, int part) {
-                      return std::ranges::any_of(over, [=](const LimbOnLayer& limb) {
-                          return limb.layer == layer && limb.part == part;
-                      });
-                  }));
-}
-
-std::vector<KavMaster*> CollectRigsRetargetedTo(const KavMaster& reference) {
-    std::vector<KavMaster*> rigs;
-    for (KavMaster* rig : LivingMasters())
-        if (rig->retarget.retargetMaster == &reference && rig->retarget.retargetMode == RetargetToReference &&
-            HasRetargetedLimbs(*rig))
-            rigs.push_back(rig);
-    return rigs;
-}
-
-// On any layer.
-static bool IsLimbMoved(const SkeletonRecord& before, const SkeletonRecord& now, int part) {
-    if (CountLayers(before) != CountLayers(now)) return true;
-    const SkeletonRecord* former = &GetBaseLayer(before);
-    for (const SkeletonRecord& layer : LayersOf(now)) {
-        if (!IsLimbMovedAlike(*former, layer, part)) return true;
-        former = former->layerAbove;
-    }
-    return false;
-}
-
-void RetargetRigsTo(KavMaster& reference, const SkeletonRecord& before) {
-    const std::vector<KavMaster*> rigs = CollectRigsRetargetedTo(reference);
-    SkeletonRecord* const record = reference.records.record;
-    if (rigs.empty() || !record || record->figureMode || before.figureMode) return;
-    const bool isElsewhere = before.rootMatrix != record->rootMatrix;
-    const auto isMoved = [&](int, int part) { return isElsewhere || IsLimbMoved(before, *record, part); };
-    if (std::ranges::none_of(kLimbs, [&](int part) { return isMoved(0, part); })) return;
-    const LayersCopy former(before);
-    for (KavMaster* rig : rigs) {
-        std::vector<LimbOnLayer> retargeted;
-        {
-            const OtherRecord asBefore(reference, *former.current);
-            retargeted = FindRetargetedLimbs(*rig, GetBaseLayer(*GetOwnRecord(*rig)), isMoved);
-        }
-        RetargetAgain(*rig, retargeted);
-    }
 }
 
 }  // namespace kavel

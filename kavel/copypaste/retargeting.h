@@ -6,12 +6,10 @@
 #pragma once
 
 #include <functional>
-#include <vector>
 
 namespace kavel {
 
 class KavMaster;
-struct LimbOnLayer;
 struct LimbRecord;
 struct Matrix;
 struct SkeletonRecord;
@@ -34,15 +32,6 @@ bool HasNoKeysToRetarget(const KavMaster& rig, const KavMaster* reference);
 // Retargeting: marked limbs keep their place over other motion. False when there is none.
 bool Retarget(KavMaster& rig);
 void RetargetLimbs(KavMaster& rig, SkeletonRecord& source);
-// When the figure or the motion below changes. What was edited since it was retargeted stays: the others have to be
-// found before the change.
-std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base);
-void RetargetAgain(KavMaster& rig, SkeletonRecord& layer, const std::vector<LimbOnLayer>& retargeted);
-// At the end of an edit: limbs follow what has changed on the layers below them.
-void RetargetOverChanges(KavMaster& rig, const SkeletonRecord& before);
-// The same for the limbs of other rigs, on their layers.
-void RetargetRigsTo(KavMaster& reference, const SkeletonRecord& before);
-std::vector<KavMaster*> CollectRigsRetargetedTo(const KavMaster& reference);
 void ToggleLimbRetarget(KavMaster& rig, int limb);
 void ChangeLimbRetargetState(KavMaster& rig, int limb, bool on);
 void SetLimbRetargetFlag(KavMaster& rig, LimbRecord& limb, bool on);

@@ -3,7 +3,6 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/figures/figure_file.h"
 #include "kavel/files/host_objects/host_object_anims.h"
 #include "kavel/files/host_objects/track_choices.h"
@@ -64,8 +63,7 @@ int KavMaster::SaveFigFile(const char* fileName) {
 
 int KavMaster::SaveStpFile(const char* fileName) {
     const SkeletonRecord* walking = GetRecordWithFootsteps(*this);
-    return walking && CheckNameToWrite(fileName, FileKindCode::Footsteps) &&
-           WriteFootstepFile(*walking, fileName);
+    return walking && fileName && WriteFootstepFile(*walking, fileName);
 }
 
 int KavMaster::SaveKavFile(const char* fileName, bool saveExtraTracks, bool saveHostObjects,
@@ -75,7 +73,7 @@ int KavMaster::SaveKavFile(const char* fileName, bool saveExtraTracks, bool save
 }
 
 int SaveMotionForScripts(KavMaster& rig, const char* path, const Companions& companions, int layer) {
-    if (!CheckNameToWrite(path, FileKindCode::Motion)) return 0;
+    if (!path) return 0;
     ChooseHostObjects(*rig.sources.hostObjects, companions.hostObjects && layer <= 0,
                       companions.listedObjects);
     ChooseControllers(rig, companions.extraTracks, companions.listedTracks);
@@ -85,7 +83,7 @@ int SaveMotionForScripts(KavMaster& rig, const char* path, const Companions& com
 int KavMaster::SaveKavFileSegment(const char* fileName, int start, int end, int keyPerFrame,
                                   bool saveExtraTracks, bool saveHostObjects,
                                   const std::vector<NodeTrack>* extraTracks, const INodeTab* hostObjects) {
-    if (!CheckNameToWrite(fileName, FileKindCode::Motion)) return 0;
+    if (!fileName) return 0;
     ChooseHostObjects(*sources.hostObjects, saveHostObjects, hostObjects);
     ChooseControllers(*this, saveExtraTracks, extraTracks);
     return SaveMotionSegment(*this, fileName, start, end, keyPerFrame);

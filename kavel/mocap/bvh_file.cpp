@@ -163,13 +163,10 @@ class BvhReader {
         AddColumn(name);
         const std::string_view standard = options.names ? options.names->StandardJointName(name) : name;
         int* slot = FindJointSlot(capture, standard);
-        if (!slot) {
-            reading.unknown.emplace_back(name);
-        } else if (*slot != kNoTrack) {
-            throw CaptureError{CaptureText::NameTwice, std::string(name)};
-        } else {
+        if (slot && *slot == kNoTrack)
             *slot = current;
-        }
+        else
+            reading.unknown.emplace_back(name);
     }
 
     void AddEndSite() {
@@ -348,11 +345,16 @@ class BvhReader {
             for (const CaptureChannel& channel : track.channels)
                 (channel.isRotation ? track.rotations : track.positions).reserve(room);
         }
-        for (int frame = 0; frame < frames; ++frame)
-            for (int column : columns) ReadSample(capture.tracks[column]);
-        capture.frameCount = frames;
+        // Files may end before that, or have a word between the numbers: a value stays as it was then.
+        std::vector<float> values;
+        for (int column : columns) values.resize(values.size() + capture.tracks[column].channels.size());
+        for (; capture.frameCount < frames && ReadValues(values); ++capture.frameCount) {
+            auto value = values.cbegin();
+            for (int column : columns) TakeSample(capture.tracks[column], value);
+        }
+        if (capture.frameCount == 0) throw CaptureError{CaptureText::NoFrames, {}};
         std::vector<Point3>& places = capture.tracks[capture.rootTrack].positions;
-        if (places.empty()) places.resize(frames);  // who only turns stands somewhere, too
+        if (places.empty()) places.resize(capture.frameCount);  // who only turns stands somewhere, too
         ResampleCaptureFrames(capture, step);
     }
 
@@ -365,12 +367,22 @@ class BvhReader {
         return isJoined ? CaptureWords::ToNumber(word.substr(colon + 1)) : words.Number();
     }
 
-    void ReadSample(CaptureTrack& track) {
+    // False without a whole frame.
+    bool ReadValues(std::vector<float>& values) {
+        std::string_view word;
+        for (float& value : values) {
+            if (!words.Next(word)) return false;
+            value = CaptureWords::ToNumber(word, value);
+        }
+        return true;
+    }
+
+    void TakeSample(CaptureTrack& track, std::vector<float>::const_iterator& values) {
         Point3 position, rotation;
         bool hasPosition = false, hasRotation = false;
         for (const CaptureChannel& channel : track.channels) {
             (channel.isRotation ? hasRotation : hasPosition) = true;
-            const float value = words.Number();
+            const float value = *values++;
             if (channel.isRotation)
                 rotation[channel.axis] = channel.isReversed ? -value : value;
             else

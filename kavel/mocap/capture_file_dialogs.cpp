@@ -110,8 +110,7 @@ bool SaveTalentPoseFileWithDialog(MocapImport& import) {
 }
 
 bool SaveTalentFigureFileWithDialog(MocapImport& import, KavMaster& rig) {
-    return CanBeTalentFigure(*rig.records.record) &&
-           Save(import, TALENT_FIGURE, [&](const char* path) { return WriteTalentFigureFile(rig, path); });
+    return Save(import, TALENT_FIGURE, [&](const char* path) { return WriteTalentFigureFile(rig, path); });
 }
 
 bool SaveMocapParametersWithDialog(MocapImport& import) {

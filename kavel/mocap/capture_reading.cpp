@@ -51,7 +51,7 @@ std::string_view CaptureWords::Word() {
     return word;
 }
 
-float CaptureWords::ToNumber(std::string_view word) {
+float CaptureWords::ToNumber(std::string_view word, std::optional<float> otherwise) {
     constexpr float FARTHEST = 1e9f;
     std::string_view digits = word;
     if (!digits.empty() && digits.front() == '+') digits.remove_prefix(1);
@@ -59,10 +59,10 @@ float CaptureWords::ToNumber(std::string_view word) {
     const auto result = std::from_chars(digits.data(), digits.data() + digits.size(), value);
     const bool isTiny = result.ec == std::errc::result_out_of_range && std::abs(value) < 1;
     if (isTiny) return 0;
-    if (result.ec != std::errc() || result.ptr != digits.data() + digits.size() ||
-        !(std::abs(value) < FARTHEST))
-        throw CaptureError{CaptureText::NoNumber, std::string(word.substr(0, 40))};
-    return value;
+    const bool isNumber = result.ec == std::errc() && result.ptr == digits.data() + digits.size();
+    if (isNumber && std::abs(value) < FARTHEST) return value;
+    if (!otherwise) throw CaptureError{CaptureText::NoNumber, std::string(word.substr(0, 40))};
+    return *otherwise;
 }
 
 float CaptureWords::Number() {

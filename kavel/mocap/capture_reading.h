@@ -74,8 +74,9 @@ class CaptureWords {
     std::string_view Word();
     float Number();
     int WholeNumber();
-    // Words that aren't numbers, and numbers that measure nothing, are refused.
-    static float ToNumber(std::string_view word);
+    // Words that aren't numbers, and numbers that measure nothing, are refused unless something stands for
+    // them.
+    static float ToNumber(std::string_view word, std::optional<float> otherwise = {});
 
     int Line() const { return line; }
     size_t Left() const { return content.size() - place; }

@@ -3,10 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_record_operations.h"
-#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
@@ -14,7 +11,6 @@
 #include "kavel/engine/posture/limbs/limb_evaluation.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
-#include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -29,7 +25,6 @@
 #include "kavel/mocap/capture_settings.h"
 #include "kavel/mocap/frame_conversion.h"
 #include "kavel/mocap/frame_fitting.h"
-#include "kavel/mocap/limb_smoothing.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/resources.h"
 #include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
@@ -86,32 +81,6 @@ struct FiledPose {
     VerticalKeyRecord& vertical;
     float& height;
 };
-
-// Conversion smooths the arms that markers show. By how much that swivels them at a time.
-std::array<float, 2> FindSmoothingSwivels(const Capture& capture, FrameFitter& fitter, SkeletonRecord& record,
-                                          int time) {
-    constexpr int REACH = 7;  // of the smoothing, in frames
-    const int frame = KavGetTicksPerFrame();
-    const int middle = std::clamp(time / frame, 0, capture.frameCount - 1);  // beyond the ends those count
-    const int first = std::max(middle - REACH, 0), last = std::min(middle + REACH, capture.frameCount - 1);
-    ClearAllKeyLists(record);
-    for (int i = first; i <= last; ++i) {
-        fitter.FitHands(i * frame);
-        for (int part : kArmOfSide)
-            SetPartKeyAtTime(record, part, i * frame, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
-    }
-    std::array<float, 2> swivels = {};
-    const size_t key = size_t(middle - first);
-    const LimbKeyRecord shown[2] = {record.arms[RIGHT].keys.records[key], record.arms[LEFT].keys.records[key]};
-    SmoothLimbBendKeys(record);
-    for (int side : {RIGHT, LEFT}) {
-        LimbKeyRecord difference;
-        DiffLimbKeyRecordSwivel(record.arms[side].keys.records[key], shown[side], difference);
-        swivels[size_t(side)] = difference.swivel;
-    }
-    ClearAllKeyLists(record);
-    return swivels;
-}
 
 }  // namespace
 
@@ -184,10 +153,6 @@ void ComputeTalentPoseOffsets(const MocapImport& import, const SkeletonRecord& r
     SkeletonRecord& hands = GetWorkRecord(WorkRecord::HandFit);
     CopyStructureAndPosture(hands, record, true);
     FrameFitter handFitter(*import.converted, solving, hands);
-    if (import.converted->hasMarkerData) {
-        const std::array<float, 2> swivels = FindSmoothingSwivels(*import.converted, handFitter, hands, time);
-        for (int side : {RIGHT, LEFT}) offsets.arms[side].current.swivel -= swivels[size_t(side)];
-    }
     handFitter.FitHands(time);
     for (int side : {RIGHT, LEFT})
         offsets.arms[side].current.pose.rotation =
@@ -238,7 +203,8 @@ int LoadTalentPoseFile(MocapImport& import) {
     return 1;
 }
 
-bool CanBeTalentFigure(const SkeletonRecord& figure) {
+// Captures need certain links. The user hears when a figure doesn't have them.
+static bool CanBeTalentFigure(const SkeletonRecord& figure) {
     constexpr int LINKS = 3;
     const bool fits = std::ranges::all_of(std::array{part::Spine, part::LeftLeg, part::RightLeg},
                                           [&](int part) { return GetLinkCount(figure, part) == LINKS; });
@@ -290,8 +256,7 @@ int WriteTalentFigureFile(KavMaster& rig, const char* fileName) {
 }
 
 int KavMaster::SaveTalentFigFile(const char* fileName) {
-    return fileName && records.record && CanBeTalentFigure(*records.record) &&
-           WriteTalentFigureFile(*this, fileName);
+    return fileName && records.record && WriteTalentFigureFile(*this, fileName);
 }
 
 int KavMaster::SaveTalentPoseFile(const char* fileName) {

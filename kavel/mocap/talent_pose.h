@@ -29,7 +29,5 @@ int WriteTalentPoseFile(const MocapImport& import, const char* fileName);
 int WriteTalentFigureFile(KavMaster& rig, const char* fileName);
 // The rig as the performer's figure, whatever its extra tracks make of it now.
 void TakeTalentFigure(KavMaster& rig, SkeletonRecord& figure);
-// Captures need certain links. The user hears when a figure doesn't have them.
-bool CanBeTalentFigure(const SkeletonRecord& figure);
 
 }  // namespace kavel

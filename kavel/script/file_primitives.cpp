@@ -1,8 +1,5 @@
 // A rig's other files, and the dialogs that a script can open: figures, footsteps, layers, capture, copies.
-#include <algorithm>
 
-#include "kavel/copypaste/copy_collection.h"
-#include "kavel/copypaste/copy_collections.h"
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/motions/motion_saving.h"
 #include "kavel/files/resources.h"
@@ -29,7 +26,7 @@ Value* displayPrefsDlg(Value** args, int count) {
 Value* loadKavFileDlg(Value** args, int count) {
     ExpectAtLeast(__func__, 1, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    rig.RefuseInModes(ModeMotionFlow);
+    if (IsDrivenByMotionFlow(static_cast<KavMaster&>(*rig))) rig.RefuseInModes(ModeMotionFlow);
     rig.RefuseWhenLocked();
     rig->LoadFileDlg();
     return &ok;
@@ -180,11 +177,8 @@ Value* loadCopyPasteFile(Value** args, int count) {
 
 Value* saveCopyPasteFile(Value** args, int count) {
     ExpectCount(__func__, 2, count);
-    const ScriptRig rig = ScriptRig::OfController(args[0]);
-    const CopyCollection* active = GetActiveCollection();
-    const bool isEmpty = active && std::ranges::all_of(active->copies, &CopyList::empty);
-    if (KeepsFormerFile(isEmpty, args[1])) return &false_value;
-    return OkUnlessFailed(rig->SaveCopyPasteFile(args[1]->as_file_name()), args[1]);
+    return OkUnlessFailed(ScriptRig::OfController(args[0])->SaveCopyPasteFile(args[1]->as_file_name()),
+                          args[1]);
 }
 
 RigPrimitive primitives[] = {

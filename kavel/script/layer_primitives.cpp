@@ -237,8 +237,8 @@ RigPrimitive primitives[] = {
      "copied."},
     {"RetargetToBaseLayer", "kavel", RetargetToBaseLayer, 0, "rig keysOnly",
      "Puts hands and feet back where they are on the base. Needed after a layer moved the hips or spine: "
-     "feet would go through the ground or slide. Works on limbs that `setLimbRetargetState` chose, with "
-     "true only where their keys hold them."},
+     "feet would go through the ground or slide. Call it again after an edit below. Works on limbs that "
+     "`setLimbRetargetState` chose, with true only where their keys hold them."},
     {"RetargetToReferenceKavel", "kavel", RetargetToReferenceKavel, 0, "rig keysOnly",
      "Puts hands and feet where the other rig has them, of the chosen limbs."},
 };

@@ -291,7 +291,6 @@ Value* saveKavFileSegment(Value** args, int count) {
     const SaveOptions options = ReadSaveOptions(args, count, 4, true);
     const int start = FrameArgument(args[2]);
     const int end = FrameArgument(args[3]);
-    if (end < start) RaiseTooSmall("lastFrame", std::to_string(start / GetTicksPerFrame()).c_str());
     const bool isSaved = rig->SaveKavFileSegment(
         args[1]->as_file_name(), start, end, options.keyPerFrame, options.extraTracks, options.hostObjects,
         options.chooseExtraTracks ? &options.extraTrackNodes : nullptr,

@@ -326,10 +326,7 @@ Value* GetRigProperty(Control* controller, Name* property, int, Interval&) {
 void SetRigProperty(Control* controller, Name* property, int, Value* value) {
     const ScriptRig found(controller);
     Rig& rig = *found;
-    if (Is(property, "rootName")) {
-        if (!*value->as_text()) RaiseError(text::NameNeeded);
-        return rig.SetRootName(value->as_text(), true);
-    }
+    if (Is(property, "rootName")) return rig.SetRootName(value->as_text(), true);
     if (Is(property, "fsGaitMode")) return SetGait(rig, value);
     if (Is(property, "fsAppendState") || Is(property, "fsCreateState")) found.RequireMode(ModeFootstep);
     if (Is(property, "talentFigMode") && value->as_bool()) found.RefuseOnUpperLayer();

@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/script/resources.h"
 #include "platform/host/base/cstr.h"
@@ -34,12 +33,6 @@ void Warn(int textId, Value* value) {
 Value* FileAnswer(bool succeeded, Value* fileName) {
     if (!succeeded) Warn(text::FileFailed, fileName);
     return boolean(succeeded);
-}
-
-bool KeepsFormerFile(bool isNewOneEmpty, Value* fileName) {
-    if (!isNewOneEmpty || !FileExists(fileName->as_file_name())) return false;
-    Warn(text::NothingToSave, fileName);
-    return true;
 }
 
 Value* NumberAnswer(bool isThere, Value* number) {

@@ -19,9 +19,6 @@ void Warn(int textId, Value* value);
 // Whether a file was read or written. Scripts seldom look at the answer, so a failure is also told.
 Value* FileAnswer(bool succeeded, Value* fileName);
 
-// A file isn't given up for one without content; the script's reader hears so.
-bool KeepsFormerFile(bool isNewOneEmpty, Value* fileName);
-
 // The same answer for what a number stands for: a trackgroup, a clip, a copy.
 Value* NumberAnswer(bool isThere, Value* number);
 

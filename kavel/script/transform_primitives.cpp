@@ -67,7 +67,6 @@ Value* setTransform(Value** args, int count) {
     } else if (kind == n_rotation) {
         rig->SetKavelRotation(value->as_quat(), script_time(), node, setKey);
     } else if (kind == n_scale) {
-        if (!rig->GetManipSubAnims()) rig.RequireMode(ModeFigure);
         rig->SetKavelScale(0, ScaleValue(value->as_point3()), script_time(), node);
     } else {
         RaiseError(text::NoTransformKind, kind);
@@ -81,8 +80,8 @@ RigPrimitive primitives[] = {
      "size in units."},
     {"setTransform", "kavel", setTransform, 0, "node kind value setKey limb:node",
      "Moves or turns a part: `#pos` with a point, `#rotation` with a quat, both in the world. `#scale` takes "
-     "the part's size in units, not a factor, and works in figure mode. The last argument sets a key. A hand "
-     "or foot takes its limb along."},
+     "the part's size in units, not a factor, and works in figure mode or on an extra scale track. The last "
+     "argument sets a key. A hand or foot takes its limb along."},
 };
 
 const ReferenceChapter help("Moving parts", primitives);

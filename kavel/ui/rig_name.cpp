@@ -19,7 +19,6 @@ const char* KavMaster::GetRootName() {
 void KavMaster::SetRootName(const char* name, bool renameNodes) {
     INode* centre = records.record ? GetNode(part::Horizontal, 0) : nullptr;
     if (!centre || !name || std::strcmp(name, centre->Name()) == 0) return;
-    if (!*name) return ShowText(PageMain, main_page::NameField, centre->Name());  // nobody would find its nodes
     const RigEdit step(*this, text::Rename);
     centre->SetName(name);
     if (sources.moflow->master) sources.moflow->UpdateGraphTitleAfterRename();

@@ -207,14 +207,6 @@ FileKindCode FileKindFromExtension(const std::string& path) {
     return FileKindCode::Unknown;
 }
 
-bool CheckNameToWrite(const char* path, FileKindCode kind) {
-    if (!path) return false;
-    if (FileKindFromExtension(path) == kind) return true;
-    TellOfFile(DescribeExtension(SplitPath(path).extension,
-                                 GetText(text::ExtensionWanted) + KindOf(kind).extension));
-    return false;
-}
-
 bool CheckDialogFileKind(FileKindCode& kind, bool figureMode) {
     char(&path)[kPathSize] = GetFileDialogs().CurrentFilePath;
     if (figureMode && kind != FileKindCode::Copies) kind = FileKindCode::Figure;

@@ -42,8 +42,6 @@ enum class FileKindCode {
     Copies = 2187
 };
 FileKindCode FileKindFromExtension(const std::string& path);  // of what a rig loads: no copies
-// Whether a file of that kind, written under this name, can be loaded again. Else the user is told what to call it.
-bool CheckNameToWrite(const char* path, FileKindCode kind);
 
 // Each kind of file has its own list of folders.
 enum FileHistoryKind : int {

@@ -6,7 +6,6 @@
 
 #include "kavel/engine/gait/footstep_reshaping.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
-#include "kavel/engine/gait/legs/planted_pivot.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -89,28 +88,13 @@ Point WayToPivot(const LimbRecord& leg, LimbKeyRecord key) {
     return toe.linkEnd.origin - GetPlaceOnFootstep(leg);
 }
 
-// Whether feet roll about other places now. ratio: from the old leg's length to the new one's.
-static bool DoToesDiffer(const LimbRecord& leg, const LimbRecord& old, float ratio) {
-    LimbKeyRecord key;
-    key.digitPivot = 1;
-    for (key.pivotDigit = 0; key.pivotDigit < leg.hand.digitCount; ++key.pivotDigit) {
-        for (key.pivotLink = 0; key.pivotLink <= leg.hand.digits[key.pivotDigit].linkCount; ++key.pivotLink) {
-            Point apart = WayToPivot(old, key);
-            apart *= ratio;
-            apart = WayToPivot(leg, key) - apart;
-            if (Length(apart) > SAME_PLACE * leg.totalLength) return true;
-        }
-    }
-    return false;
-}
-
 // In proportion to its leg.
-static bool DoesFootDiffer(const LimbRecord& leg, const LimbRecord& old, bool withToes) {
+static bool DoesFootDiffer(const LimbRecord& leg, const LimbRecord& old) {
     const float ratio = RatioTo(old.totalLength, leg.totalLength);
     const float solesApart = leg.hand.size[AnkleHeight] - old.hand.size[AnkleHeight] * ratio;
     return leg.hand.digitCount != old.hand.digitCount ||
            leg.hand.digits[0].linkCount != old.hand.digits[0].linkCount ||
-           std::abs(solesApart) > SAME_PLACE * leg.totalLength || (withToes && DoToesDiffer(leg, old, ratio));
+           std::abs(solesApart) > SAME_PLACE * leg.totalLength;
 }
 
 // Also when the other one alone has grown.
@@ -119,11 +103,7 @@ static bool DoesLegDiffer(const SkeletonRecord& record, const LimbRecord& leg, c
     // In free form one more needs no refit.
     if (old.hasExtraLink != leg.hasExtraLink && (old.hasExtraLink || !record.freeForm)) return true;
     return !IsOne(RatioTo(old.totalLength, leg.totalLength) / ratioOfFirst) ||
-           DoesFootDiffer(leg, old, !record.freeForm);
-}
-
-bool DoFeetDiffer(const SkeletonRecord& record, const FormerFigure& former) {
-    return DoesFootDiffer(record.legs[0], former.legs[0], true) || DoesFootDiffer(record.legs[1], former.legs[1], true);
+           DoesFootDiffer(leg, old);
 }
 
 bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
@@ -135,7 +115,7 @@ bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
 
 bool DoFeetStandElsewhere(const SkeletonRecord& record, const FormerFigure& former) {
     return fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION || DoLegsDiffer(record, former) ||
-           DoFeetDiffer(record, former) || record.legs[0].hasExtraLink != former.legs[0].hasExtraLink ||
+           record.legs[0].hasExtraLink != former.legs[0].hasExtraLink ||
            record.legs[1].hasExtraLink != former.legs[1].hasExtraLink;
 }
 
@@ -204,24 +184,10 @@ float GetSoleHeightOf(const LimbRecord& leg) {
     return GetLimbEndPosition(leg).y - leg.hand.size[AnkleHeight];
 }
 
-std::optional<float> GetHeightUnderHands(SkeletonRecord& record) {
-    const float body = record.comMatrix.origin.y;
-    if (std::min(GetSoleHeightOf(record.legs[0]), GetSoleHeightOf(record.legs[1])) < body) return {};
-    float lowest = body;
-    for (LimbRecord& arm : record.Arms()) {
-        const LimbKeyRecord pose = arm.current;
-        ChooseLowestPivot(record, arm);
-        lowest = std::min(lowest, arm.current.firstPivot.y);
-        arm.current = pose;
-    }
-    return lowest < body ? std::optional(lowest) : std::nullopt;
-}
-
 float GetSoleHeight(SkeletonRecord& record, int time) {
     const LegsByAngles onObjects(record, LegsByAngles::OnObjects);
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, false);
-    if (const auto underHands = GetHeightUnderHands(record)) return *underHands;
     return std::min(GetSoleHeightOf(record.legs[0]), GetSoleHeightOf(record.legs[1]));
 }
 

@@ -15,11 +15,6 @@ struct SkeletonRecord;
 // From which version on files hold the whole motion. Before, footsteps made most of it again.
 constexpr int FIRST_WITH_WHOLE_MOTION = 25;
 
-struct LimbOnLayer {
-    int layer = 0, part = 0;
-    bool keysOnly = false;  // retargeted without being pinned
-};
-
 // The footsteps keep the measures of the former figure. What else must be known of it:
 struct FormerFigure {
     explicit FormerFigure(const SkeletonRecord& record);
@@ -29,7 +24,6 @@ struct FormerFigure {
     float armLengths[2];
     ChainRecord spine;   // the same: the body leans with it, and takes the hips along
     Point rootOffset;    // the centre of mass in the body
-    std::vector<LimbOnLayer> retargetedLimbs = {};  // whose keys were as retargeting had made them
 };
 
 float GetArmLength(const LimbRecord& arm);    // without the hand
@@ -42,7 +36,6 @@ bool IsOne(float ratio);                      // or so little off that nobody se
 Point RootShift(const SkeletonRecord& record, const FormerFigure& former, float legRatio);
 bool IsRootMoved(const SkeletonRecord& record, const FormerFigure& former, float legRatio);
 bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former);
-bool DoFeetDiffer(const SkeletonRecord& record, const FormerFigure& former);  // in proportion to their legs
 // Feet of another build stand elsewhere on the ground. The others keep their places, also above footsteps that they
 // don't reach.
 bool DoFeetStandElsewhere(const SkeletonRecord& record, const FormerFigure& former);
@@ -102,9 +95,7 @@ class LegsByAngles {
 // swimming, the time of the first key.
 int FindStandingTime(SkeletonRecord& record);
 float GetSoleHeightOf(const LimbRecord& leg);           // as it is posed
-// Of a body with its feet above it that stands on its hands, as it is posed.
-std::optional<float> GetHeightUnderHands(SkeletonRecord& record);
-float GetSoleHeight(SkeletonRecord& record, int time);  // of the lower foot, or under the hands
+float GetSoleHeight(SkeletonRecord& record, int time);  // of the lower foot
 // The point that stays in place while strides and heights are scaled: of the first footstep, else of the feet.
 Point WhereItStands(SkeletonRecord& record, int time);
 

@@ -1,6 +1,5 @@
 #include "kavel/files/motions/held_places.h"
 
-#include <cstdlib>
 #include <optional>
 #include <utility>
 
@@ -8,9 +7,7 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/host_axes.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -20,7 +17,6 @@
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
-#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
@@ -43,24 +39,10 @@ HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const
         LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
         const float partRatio = object ? SizeRatio(record, former, part) : 0;
         const auto& keys = limb.keys.records;
-        const auto holds = [&](std::size_t k) { return k < keys.size() && HoldsPlace(keys[k]); };
-        // Held at one key alone, with another one a few frames away that lets it go wherever the figure's own
-        // limb takes it: the way there and back would be a twitch.
-        const auto isPassing = [&](std::size_t k) {
-            constexpr int NEAR = 3;
-            const auto isNear = [&](std::size_t next) {
-                const auto& times = limb.keys.track->keys;
-                return next < keys.size() &&
-                       std::abs(times[next].time - times[k].time) <= NEAR * GetTicksPerFrame();
-            };
-            return !holds(k - 1) && !holds(k + 1) && (isNear(k - 1) || isNear(k + 1));
-        };
         for (std::size_t k = 0; k < keys.size(); ++k) {
             const LimbKeyRecord& key = keys[k];
-            const bool isPassed = &layer == &record && !object && isPassing(k);
-            if (holds(k))
-                places_.push_back(
-                    {&limb, int(k), key.firstPivot, key.secondPivot, key.ikTarget, partRatio, isPassed});
+            if (HoldsPlace(key))
+                places_.push_back({&limb, int(k), key.firstPivot, key.secondPivot, key.ikTarget, partRatio});
         }
     };
     for (LimbRecord& arm : record.Arms()) find(record, GetLimbPartId(record, arm));
@@ -104,7 +86,6 @@ void HeldPlaces::Fit(SkeletonRecord& record, bool scaleAll) const {
         key.secondPivot = fitted(place.partRatio, place.formerPivot);
         key.ikTarget = fitted(place.partRatio, place.end);
         MovePivotTangents(place.limb->keys, place.key, growthOf(place.partRatio));
-        if (place.isPassed) PassAsPosed(record, place);
     }
     for (auto [prop, key, place] : propPlaces_) {
         PointToEngineAxes(place);
@@ -113,21 +94,6 @@ void HeldPlaces::Fit(SkeletonRecord& record, bool scaleAll) const {
         record.props[prop].keys.records.Edit(key).points[0] = place;
     }
     if (plantsFeet_) RegenerateLegFootstepKeys(record);
-}
-
-// Where the limb comes by on the figure's own shoulders.
-void HeldPlaces::PassAsPosed(SkeletonRecord& record, const Place& place) {
-    LimbRecord& limb = *place.limb;
-    const LimbKeyRecord held = limb.keys.records[place.key];
-    LimbKeyRecord& key = limb.keys.records.Edit(place.key);
-    FreeLimbKey(key);
-    EvaluatePosture(record, limb.keys.track->keys[place.key].time, 1);
-    RunForwardKinematics(record, false);
-    Point way = limb.baseWorld * limb.current.endPosition;
-    way -= held.ikTarget;
-    way.w = 0;
-    key = held;
-    for (Point* point : {&key.firstPivot, &key.secondPivot, &key.ikTarget}) *point += way;
 }
 
 }  // namespace kavel

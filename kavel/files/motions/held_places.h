@@ -25,9 +25,7 @@ class HeldPlaces {
         int key;
         Point pivot, formerPivot, end;
         float partRatio;  // 0 for places in the world
-        bool isPassed;    // held at this key alone, beside one that isn't
     };
-    static void PassAsPosed(SkeletonRecord& record, const Place& place);
 
     struct PropPlace {
         int prop, key;

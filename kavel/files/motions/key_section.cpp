@@ -418,10 +418,8 @@ void ReadLayer(SkeletonRecord& record) {
 // How a scene shows its rig. A motion that comes into another leaves it as it is shown there.
 void ReadInPlace(SkeletonRecord& record) {
     constexpr int kLastKind = 2;
-    const int inPlace = ReadInt(), kind = ReadInt();
-    if (!fileReading.LoadingFromScene) return;
-    record.inPlace = inPlace;
-    record.inPlaceKind = kind;
+    record.inPlace = ReadInt();
+    record.inPlaceKind = ReadInt();
     if (record.inPlaceKind < 0 || record.inPlaceKind > kLastKind) record.inPlaceKind = 0;
 }
 

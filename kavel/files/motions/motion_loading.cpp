@@ -5,7 +5,6 @@
 #include <optional>
 
 #include "kavel/copypaste/layer_commands.h"
-#include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/editing/recognised_gait.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/keys_beside_poses.h"
@@ -41,7 +40,6 @@
 #include "kavel/files/motions/motion_load_options.h"
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/files/motions/motion_refit.h"
-#include "kavel/files/motions/ridden_objects.h"
 #include "kavel/files/resources.h"
 #include "kavel/files/rig_load.h"
 #include "kavel/keytools/motion_placement.h"
@@ -111,13 +109,11 @@ class ScaledStart {
     Vec start = {0, 0, 0};
 };
 
-// True when it was made for another one.
-bool FitToFigure(KavMaster& master, const MotionLoad& load, bool isOld) {
+void FitToFigure(KavMaster& master, const MotionLoad& load, bool isOld) {
     SkeletonRecord& record = *master.records.record;
     ScaledStart start(record);
     const FormerFigure& former =
         StoreFormerFigure(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
-    const bool isOther = HasFigureChanged(record, former);
     {
         const OnFormerLegs legs(record, former);
         if (!fileReading.TellsPosers) RecognisePosedHeights(record);
@@ -125,7 +121,6 @@ bool FitToFigure(KavMaster& master, const MotionLoad& load, bool isOld) {
     FitLegKeysToLinks(record, former);
     RefitMotionToFigure(record, &master, load.scaleStrides, load.options.ZeroFootHeight, isOld);
     if (load.scalesStart) start.Apply(master, record, load.options.ZeroFootHeight);
-    return isOther;
 }
 
 // The file's figure goes through a file of its own, as one that the user loads.
@@ -184,8 +179,6 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     const MotionReading how{.layer = load.layer, .asksFrameRate = !load.convertsFrameRate};
     const FormerXtras xtras(base);
     MotionOnOwnFigure ofFile(path);
-    std::vector<LimbOnLayer> retargeted;
-    if (load.layer == 0) retargeted = FindRetargetedLimbs(master, base);
     if (!ReadMotionFile(base, path, &table, &places, how)) return false;
 
     const bool tellsPosers = fileReading.TellsPosers;
@@ -194,15 +187,12 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     if (hasFigure && keepsFigure) TakeXtrasByName(base, xtras, table, ofFile, load.layer);
     if (keepsFigure) xtras.RestorePoses(base);
     KeptGrips grips(base, load.layer == kAllLayers);
-    const RiddenObjects ridden(base);
-    bool isRefitted = false;
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
     std::optional<FollowingNothing> following;
-    std::optional<WorldHeldLimbs> heldInWorld;
     const bool follows = std::any_of(std::begin(master.ik.ikObjects), std::end(master.ik.ikObjects),
                                      [](const INode* object) { return object; });
     if (const auto maker = follows && load.layer <= 0 ? CopyOfMaker(base) : nullptr)
-        heldInWorld.emplace(master, *maker);
+        LetGoWhereHeldInWorld(master, *maker);
     if (load.layer > 0) {
         SkeletonRecord& layer = *GetLayerRecord(base, load.layer);
         if (hasFigure)
@@ -221,7 +211,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         if (table.BringsObjects()) following.emplace(master, true);
         for (int limb = 0; limb < 4; ++limb)
             if (FindBroughtObject(table, kLimbs[limb])) ClearLimbObjectSpaceKeys(base, kLimbs[limb]);
-        isRefitted = FitToFigure(master, load, isOld);
+        FitToFigure(master, load, isOld);
     }
     for (SkeletonRecord& layer : LayersAbove(base))  // not that of the file's figure
         layer.gravity = layer.footsteps.refGravity = base.gravity;
@@ -231,18 +221,8 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         KeepFollowersKeys(master);
     }
     ReportMissingObjects(load.promptMode, path, TakeHostObjects(master, grips, places));
-    // Objects that are fitted to the rig go its way.
-    if (isRefitted && hasFigure && (!table.BringsObjects() || table.RetargetChoice == 0))
-        ridden.CarryBody(master, GetFileFigureRecord(), load.scaleStrides);
-    heldInWorld.reset();
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     if (load.layer <= 0) followers.Settle();
-    if (isRefitted) {
-        SkeletonRecord* const file =
-            load.layer == kAllLayers && HasOtherLayers(base) ? ofFile.Read() : nullptr;
-        if (file) retargeted = FindRetargetedLimbs(master, *file);
-        for (SkeletonRecord& layer : LayersAbove(base)) RetargetAgain(master, layer, retargeted);
-    }
     if (load.layer <= 0 && !tellsPosers) RecogniseGait(base);
     return true;
 }

@@ -1,7 +1,6 @@
 #include "kavel/files/motions/motion_refit.h"
 
 #include <algorithm>
-#include <cmath>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -131,6 +130,11 @@ void ShiftHorizontalPath(SkeletonRecord& record, const Point& shift) {
     }
 }
 
+void SetKeyHeight(const SkeletonRecord& record, VerticalKeyRecord& key, float height) {
+    key.comHeight = height;
+    key.height = record.comOffset.y + height;
+}
+
 void LowerVerticalKeys(SkeletonRecord& record, float way) {
     for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll())
         SetKeyHeight(record, key, key.comHeight - way);
@@ -153,7 +157,6 @@ void DropKeysToFootLevel(SkeletonRecord& record, int time) {
     const LegsByAngles onObjects(record, LegsByAngles::OnObjects);
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, false);
-    if (const auto underHands = GetHeightUnderHands(record)) return LowerBodyAndHands(record, *underHands);
     LimbRecord& lower = *std::ranges::min_element(record.legs, {}, GetSoleHeightOf);
     ChooseLowestPivot(record, lower);
     LowerBodyAndHands(record, lower.current.firstPivot.y);
@@ -166,22 +169,6 @@ void ScaleVerticalKeys(SkeletonRecord& record, float ratio) {
         SetKeyHeight(record, keys.Edit(k), start + (keys[k].comHeight - start) * ratio);
     }
     ScalePathTangents(record, part::Vertical, ratio);
-}
-
-// Where the feet are at each of these keys. Empty unless both are on things that carry the figure up and
-// down.
-std::vector<float> GetCarriedSoles(SkeletonRecord& record) {
-    std::vector<float> soles;
-    if (!std::ranges::all_of(record.legs, HasLimbIKObjectMatrix)) return soles;
-    for (const Key& key : record.verticalKeys.track->keys) soles.push_back(GetSoleHeight(record, key.time));
-    return soles;
-}
-
-void ScaleHeightsOver(const std::vector<float>& soles, SkeletonRecord& record, float ratio) {
-    for (std::size_t k = 0; k < soles.size(); ++k) {
-        VerticalKeyRecord& key = record.verticalKeys.records.Edit(k);
-        SetKeyHeight(record, key, soles[k] + (key.comHeight - soles[k]) * ratio);
-    }
 }
 
 void ScalePropKeys(SkeletonRecord& record, float ratio, int firstOffset = PropOnCentreOfMass) {
@@ -198,16 +185,6 @@ void ScaleXtraKeys(SkeletonRecord& record, float ratio) {
         for (ChainKeyRecord& key : GetXtra(record, i)->keys.records.EditAll()) key.base *= ratio;
         ScalePathTangents(record, XtraIndexToId(i), ratio);
     }
-}
-
-// A foot that stood on the end of a toe does so on its new toes: they would sink into the ground. Of more or
-// fewer toes it takes the one that lies as far aside.
-void StandOnEndOfToe(const LimbRecord& leg, const LimbRecord& old, LimbKeyRecord& key) {
-    if (!key.digitPivot || leg.hand.digitCount == 0) return;
-    const int formerLinks = old.hand.digits[0].linkCount, links = leg.hand.digits[0].linkCount;
-    if (links != formerLinks && key.pivotLink == formerLinks) key.pivotLink = links;
-    const int formerCount = old.hand.digitCount;
-    if (formerCount > 0) key.pivotDigit = (2 * key.pivotDigit + 1) * leg.hand.digitCount / (2 * formerCount);
 }
 
 std::unique_ptr<FormerFigure>& FigureOfFile() {
@@ -239,11 +216,6 @@ void JoinLinkTracks(SkeletonRecord& record, bool withTail) {
 
 }  // namespace
 
-void SetKeyHeight(const SkeletonRecord& record, VerticalKeyRecord& key, float height) {
-    key.comHeight = height;
-    key.height = record.comOffset.y + height;
-}
-
 void RescaleLayerKeys(SkeletonRecord& layer, float ratio) {
     for (LimbRecord& leg : layer.legs) {
         for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.endPosition *= ratio;
@@ -264,31 +236,17 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
         for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
             LimbKeyRecord& key = leg.keys.records.Edit(k);
             const int time = leg.keys.track->keys[k].time;
-            const bool isHeld = key.ikSpace != 0;
-            const int footstep = record.footsteps.GetFootstepIndexAt(side, time);
             Point way;
-            if (isHeld) {
-                const Point formerWay = WayToPivot(old, key);
-                StandOnEndOfToe(leg, old, key);
+            if (key.ikSpace != 0) {
                 way = WayToPivot(leg, key);
                 way *= ratio;
-                way -= formerWay;
+                way -= WayToPivot(old, key);
             } else {  // the ankle is placed: higher over a thicker foot
                 way = {old.hand.size[AnkleHeight] - leg.hand.size[AnkleHeight] * ratio, 0, 0, 0};
             }
             way.w = 0;  // a direction
-            const Matrix turn = QuatToMatrix(key.pose.orientation);
-            const float alongSole = std::hypot(way.y, way.z);
-            way = turn * way;
-            if (isHeld && footstep >= 0) {  // what touches the ground stays there while the foot rolls
-                constexpr float kLongest = 2;
-                const Vec up = GetFootstepMatrix(record.footsteps, footstep).y;
-                way -= up * float(Dot(way, up));
-                const float level = std::max(float(Length(way)), 1e-6f);
-                way *= std::min(alongSole / level, kLongest);
-            }
             Point& place = key.ikSpace == 0 ? key.ikTarget : key.firstPivot;
-            place += way;
+            place += QuatToMatrix(key.pose.orientation) * way;
             FootstepKeyFromWorld(key, record.footsteps, side, old.totalLength, time);
         }
     }
@@ -324,13 +282,10 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     }
     const int standing = findStanding();
     // Thick soles, and feet that are a little above their footsteps or the ground, are so in proportion.
-    float formerSole, overGround = 0, overHands = 0;
-    std::vector<float> carriedSoles;
+    float formerSole, overGround = 0;
     {
         const OnFormerLegs legs(record, former);
-        if (!scaleAll) carriedSoles = GetCarriedSoles(record);
         formerSole = GetSoleHeight(record, standing);
-        if (GetHeightUnderHands(record)) overHands = record.comMatrix.origin.y - formerSole;
         const FootprintTrack& track = record.footsteps;
         const float start = track.count > 0 ? GetStartHeight(track) : formerSole;
         if (scaleAll) overGround = formerSole - GroundFor(start, track.refLegLength);
@@ -341,7 +296,7 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     legKeys.Scale(ratio, scaleAll);
     if (scaleAll) ScaleHorizontalPath(record, ratio);
     ShiftHorizontalPath(record, RootShift(record, former, ratio));
-    carriedSoles.empty() ? ScaleVerticalKeys(record, ratio) : ScaleHeightsOver(carriedSoles, record, ratio);
+    ScaleVerticalKeys(record, ratio);
     ScalePropKeys(record, heightRatio);
     ScaleXtraKeys(record, heightRatio);
     ClearHorizontalKeyMarks(record.horizontalKeys);
@@ -350,7 +305,6 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     FlipLegKeysToKneeDirection(record, former.bendsKneesBack);
     MakeRotationsContinuous(record);
 
-    LowerVerticalKeys(record, overHands * (1 - ratio));  // the arms would only bend
     if (zeroFootHeight) {
         DropKeysToFootLevel(record, standing);
     } else {
@@ -441,34 +395,9 @@ static std::optional<KeyedSteps> RefitOnFootsteps(SkeletonRecord& record, const 
     return steps;
 }
 
-namespace {
-
-// Legs of another shape reach less far over a foot that rolls. The body is no higher over its feet than it
-// was.
-class HighestOnFeet {
-  public:
-    explicit HighestOnFeet(const SkeletonRecord& record) {
-        for (const VerticalKeyRecord& key : record.verticalKeys.records)
-            fractions.push_back(std::max(key.heightFraction, 1.0f));
-    }
-    void Keep(SkeletonRecord& record) const {
-        SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
-        if (keys.size() != fractions.size()) return;
-        for (std::size_t k = 0; k < keys.size(); ++k)
-            if (!IsInFlight(keys[k]) && keys[k].heightFraction > fractions[k])
-                keys.Edit(k).heightFraction = fractions[k];
-    }
-
-  private:
-    std::vector<float> fractions;
-};
-
-}  // namespace
-
 void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                                   bool zeroFootHeight) {
     const SolvedLegs legs(record);
-    const HighestOnFeet highest(record);
     std::optional<KeyedSteps> steps;
     {
         const QuaternionsOnly quaternions(record);
@@ -478,7 +407,6 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     RefreshTurnAngles(record, 0, record.motionEndFrame);
     if (!steps) return;
     steps->Restore();
-    highest.Keep(record);
     SettleFootstepMotion(record, 0, record.motionEndFrame);
 }
 

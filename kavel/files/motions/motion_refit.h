@@ -7,7 +7,6 @@ namespace kavel {
 class KavMaster;
 struct FormerFigure;
 struct SkeletonRecord;
-struct VerticalKeyRecord;
 
 // Gives leg keys a new horse link, and knees that bend as the figure's. Legs of another length get them from the
 // refit, once their keys are scaled: before, the feet would be out of reach.
@@ -16,8 +15,6 @@ void FitLegKeysToLinks(SkeletonRecord& record, const FormerFigure& former);
 // The soles stay where they were over the footsteps: on other feet the ankle, and the toe that a foot turns about,
 // have another place above them.
 void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former);
-
-void SetKeyHeight(const SkeletonRecord& record, VerticalKeyRecord& key, float height);  // of the body
 
 // What a layer adds grows with the figure. ratio: of the legs.
 void RescaleLayerKeys(SkeletonRecord& layer, float ratio);

@@ -4,16 +4,16 @@
 #include <cctype>
 #include <utility>
 
-#include "kavel/mocap/markers/marker_exchanges.h"
-#include "kavel/mocap/markers/marker_gaps.h"
-#include "kavel/mocap/markers/marker_places.h"
+#include "kavel/engine/keys/interpolation.h"
+#include "kavel/engine/math/values.h"
 #include "kavel/mocap/markers/marker_table.h"
 #include "kavel/mocap/name_files.h"
 
 namespace kavel {
 namespace {
 
-constexpr float INCHES = 0.03937f;  // in a millimetre
+constexpr float INCHES = 0.03937f;   // in a millimetre
+constexpr float kDropout = -800000;  // x of a marker that wasn't seen, in the file's own axes or the rig's
 
 bool BeginsWith(std::string_view word, std::string_view prefix) {
     return word.size() >= prefix.size() &&
@@ -38,6 +38,29 @@ constexpr MeasurementName MEASUREMENT_NAMES[] = {
     {"footh", Measurement::FootHeight},   {"footl", Measurement::FootLength},
 };
 
+// A marker is where it was before and will be after a gap, on a smooth path between.
+void FillGaps(CaptureTrack& track) {
+    std::vector<Point3>& places = track.positions;
+    const int count = int(places.size());
+    const auto isSeen = [&](int i) { return i >= 0 && i < count && places[size_t(i)].x != kDropout; };
+    for (int first = 0, end; first < count; first = end + 1) {
+        for (end = first; end < count && !isSeen(end);) ++end;
+        if (end == first) continue;
+        if (end - first == count) return;  // it never was
+        if (first == 0) track.firstSeen = end;
+        const int from = first > 0 ? first - 1 : end, to = end < count ? end : from;
+        const auto placeAt = [&](int i, int otherwise) {
+            return LoadVec(&places[size_t(isSeen(i) ? i : otherwise)].x);
+        };
+        const Vec before = placeAt(from - 1, from), start = placeAt(from, from), goal = placeAt(to, to),
+                  after = placeAt(to + 1, to);
+        for (int i = first; i < end; ++i) {
+            const float u = from < to ? float(i - from) / float(to - from) : 0;
+            Store(CatmullRomVector(before, start, goal, after, u), &places[size_t(i)].x);
+        }
+    }
+}
+
 class MarkerReader {
   public:
     MarkerReader(CaptureWords& words, const CaptureReadingOptions& options, CaptureReading& reading)
@@ -56,8 +79,7 @@ class MarkerReader {
         CheckMarkers();
         const double step = hasFields ? ReadFields() : ReadSamples();
         if (capture.frameCount < 1) throw CaptureError{CaptureText::NoFrames, {}};
-        TakeBackMarkerExchanges(capture);
-        FillMarkerGaps(capture);
+        for (CaptureTrack& track : capture.tracks) FillGaps(track);
         ResampleCaptureFrames(capture, step);
         DropUnseenMarkers();
         CheckMarkers();
@@ -133,12 +155,11 @@ class MarkerReader {
         columns.push_back(track);
         const std::string_view standard = options.names ? options.names->StandardMarkerName(name) : name;
         const int id = FindStandardMarker(standard);
-        if (id < 0 || StandardMarkers[id].kind == MarkerKind::Ignored) {
+        if (id < 0 || StandardMarkers[id].kind == MarkerKind::Ignored || capture.HasMarker(id)) {
             reading.unknown.emplace_back(name);
             capture.unknownTracks.push_back(track);
             return;
         }
-        if (capture.HasMarker(id)) throw CaptureError{CaptureText::NameTwice, std::string(name)};
         capture.markers[id] = track;
         capture.tracks[track].id = id;
     }
@@ -173,7 +194,7 @@ class MarkerReader {
                 std::string_view word;
                 if (!next(word)) return false;
                 if (BeginsWith(word, "d")) break;
-                value = word.empty() ? 0 : CaptureWords::ToNumber(word);
+                value = word.empty() ? 0 : CaptureWords::ToNumber(word, kDropout);
             }
             frame.push_back(Place(values));
         }
@@ -224,7 +245,7 @@ class MarkerReader {
     Point3 Place(const float values[3]) const {
         const float x = values[0], y = values[1], z = values[2];
         // Many files leave the fields of a marker that wasn't seen empty, or fill them with zeros.
-        const bool isSeen = x != kDropout && (x != 0 || y != 0 || z != 0);
+        const bool isSeen = std::min({x, y, z}) > kDropout && (x != 0 || y != 0 || z != 0);
         if (!isSeen) return {kDropout, 0, 0};
         const float scale = INCHES * options.scaleFactor;
         switch (options.upVector) {

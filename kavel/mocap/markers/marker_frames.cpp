@@ -1,7 +1,5 @@
 #include "kavel/mocap/markers/marker_frames.h"
 
-#include <algorithm>
-
 #include "kavel/engine/math/scalars.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_geometry.h"
@@ -160,31 +158,9 @@ void SolveLeg(const FrameMarkers& at, int side, const MarkerSolving& solving, So
     out.legs[side] = {hip, knee, ankle, toe};
 }
 
-// How far a direction points along another.
-float Tilt(const Point3& direction, const Point3& up) {
-    return float(ClampedAsin(Dot(Normalize(direction), up)));
-}
-
-constexpr Point3 UPWARDS = {0, 1, 0};
-
-// How the markers are worn shows when the performer stands.
-struct Stance {
-    int frame;
-    bool isFound;
-    Point3 up;  // of one who crawls or lies all the time: along the trunk
-};
-
-Stance FindStance(const Capture& capture) {
-    using namespace marker;
-    constexpr float UPRIGHT = 0.7f;
-    const auto trunkAt = [&](int frame) {
-        const FrameMarkers at(capture, frame);
-        return Normalize(at.P(C7) - at.Waist());
-    };
-    const int first = capture.FirstFrameWith({C7, LFWT, LBWT, RBWT, RFWT});
-    for (int frame = first; frame < capture.frameCount; ++frame)
-        if (trunkAt(frame).y > UPRIGHT) return {frame, true, UPWARDS};
-    return {first, false, trunkAt(first)};
+// How far a direction points upwards.
+float Tilt(const Point3& direction) {
+    return float(ClampedAsin(Normalize(direction).y));
 }
 
 }  // namespace
@@ -203,18 +179,16 @@ void ComputeMarkerBodyFrames(const Capture& capture, int frame, const MarkerSolv
 
 void ComputeMarkerReferenceAngles(const Capture& capture, ReferenceAngles& out) {
     using namespace marker;
-    const Stance stance = FindStance(capture);
-    const FrameMarkers waist(capture, stance.frame);
-    out.pelvisForwardTilt = Tilt(waist.Forward(), stance.up);
-    out.pelvisSideTilt = Tilt(waist.ToTheRight(), stance.up);
+    const FrameMarkers waist(capture, capture.FirstFrameWith({LFWT, LBWT, RFWT, RBWT}));
+    out.pelvisForwardTilt = Tilt(waist.Forward());
+    out.pelvisSideTilt = Tilt(waist.ToTheRight());
     for (int side : {RIGHT, LEFT}) {
         const SideMarkers& m = MARKERS[side];
-        const int seen =
-            capture.FirstFrameWith({m.knee, m.ankle, m.heel, m.fifthMetatarsal, m.innerMetatarsal, m.toe});
-        const FrameMarkers at(capture, std::max(seen, stance.frame));
+        const FrameMarkers at(capture, capture.FirstFrameWith({m.knee, m.ankle, m.heel, m.fifthMetatarsal,
+                                                               m.innerMetatarsal, m.toe}));
         const Point3 heel = at.Heel(side), outward = at.FifthMetatarsal(side) - heel;
         const Point3 forward = Normalize(at.P(m.toe) - heel);
-        out.footRoll[side] = stance.isFound ? Tilt(outward - Dot(outward, forward) * forward, UPWARDS) : 0;
+        out.footRoll[side] = Tilt(outward - Dot(outward, forward) * forward);
         out.toeAngle[side] = at.ToeAngle(side);
     }
 }

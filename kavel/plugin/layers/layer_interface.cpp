@@ -82,7 +82,7 @@ bool KavMaster::CollapseAtLayer(int index) {
     LeaveLayer(*this);
     records.record = layer->layerAbove;
     KeyLayeredPostureOntoScratch(*records.record, this);
-    DropCollapsedLayer(*this);
+    DeleteCurrentLayer(*this);
     return true;
 }
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/upper_body_generation.h"
@@ -155,9 +154,7 @@ void EnterFigureMode(KavMaster& rig, bool withUndo) {
     SkeletonRecord& base = GetBaseLayer(record);  // what layers add to: its motion is fitted afterwards
     // As on the way out: who asked last may have asked for a time when what the rig follows was elsewhere.
     UpdateIKObjectMatrices(rig, GetCOREInterface()->GetTime());
-    const auto former = std::make_shared<FormerFigure>(base);
-    former->retargetedLimbs = FindRetargetedLimbs(rig, base);
-    rig.figure.former = former;
+    rig.figure.former = std::make_shared<FormerFigure>(base);
     rig.figure.figureResized = 0;
     rig.figure.hadTail = GetLinkCount(record, part::Tail) > 0;
     record.figureMode = 1;
@@ -204,11 +201,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
         if (record.propExists[prop]) ComputePropParentOffsets(record, record.props[prop].current);
     }
     PropagateFigureToLayers(rig);
-    const bool isChanged = rig.figure.figureResized || rig.figure.figureRestructured || placeChanged;
-    for (SkeletonRecord& layer : LayersAbove(base)) {
-        kavel::ResetAllLimbKeys(layer, &rig);
-        if (isChanged && rig.figure.former) RetargetAgain(rig, layer, rig.figure.former->retargetedLimbs);
-    }
+    for (SkeletonRecord& layer : LayersAbove(base)) kavel::ResetAllLimbKeys(layer, &rig);
     StoreLinkDimensions(*rig.evaluation.postMatrices, record);
     // Once for each time that the motion is fitted.
     if (const float growth = RatioTo(formerHeight, base.footsteps.refHeight); !IsOne(growth))

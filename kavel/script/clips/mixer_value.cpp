@@ -195,7 +195,6 @@ Value* TSMixer::loadMixFile(Value** args, int count) {
 
 Value* TSMixer::saveMixFile(Value** args, int count) {
     ExpectArguments("SaveMixFile", 1, count);
-    if (KeepsFormerFile(Get().NumTrackgroups() == 0, args[0])) return &false_value;
     return FileAnswer(Get().SaveMixFile(args[0]->as_file_name()), args[0]);
 }
 

@@ -169,9 +169,7 @@ Value* TSMoFlow::loadMoFlowFile(Value** args, int count) {
 
 Value* TSMoFlow::save(Value** args, int count) {
     ExpectArguments("saveMoFlowFile", 1, count);
-    MoFlow& flow = Flow();
-    if (KeepsFormerFile(flow.NumSnippets() == 0 && flow.scripts.empty(), args[0])) return &false_value;
-    return FileAnswer(flow.SaveMoFlowFile(args[0]->as_text()), args[0]);
+    return FileAnswer(Flow().SaveMoFlowFile(args[0]->as_text()), args[0]);
 }
 
 Value* TSMoFlow::loadSnippetFiles(Value**, int count) {

@@ -112,22 +112,6 @@ TEST_F(Pasting, AHeldFootIsKeyedAsItIsPasted) {
     EXPECT_LT(FarthestApart(Places(rig, time), pasted), 0.01f);
 }
 
-TEST_F(Pasting, APlantedHandTurnsAboutThePointThatHoldsIt) {
-    KavMaster &source = MakeMovingRig(), &rig = MakeMovingRig();
-    INode *turned = source.GetNode(part::LeftArm, 3), *hand = rig.GetNode(part::LeftArm, 3);
-    source.SetKavelRotation(QFromAngAxis(0.6f, Point3(0, 1, 0)), 0, turned, true);
-    INodeTab nodes;
-    nodes.Append(1, &turned);
-    core->SetTime(0);
-    CopyInfo& copy = *CopyToCollection(source, Collection(), PostureCopy, &nodes, kSnapNone, false);
-    for (int time : {0, TicksPerSecond / 2, TicksPerSecond}) rig.SetPlantedKey(time, hand);
-    const Point3 before = hand->WorldMatrix(TicksPerSecond).Translation();
-    core->SetTime(TicksPerSecond / 2);
-    const AnimateScope animate(true);
-    EXPECT_TRUE(Paste(rig, copy));
-    EXPECT_LT(Length(hand->WorldMatrix(TicksPerSecond).Translation() - before), 0.2f) << "at the next key";
-}
-
 TEST_F(Pasting, NothingIsHeldByALayer) {
     KavMaster& rig = MakeMovingRig();
     for (int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(part::LeftLeg, 2));
@@ -258,38 +242,6 @@ TEST_F(Pasting, WithItsPlaceABodyIsAsHighAsItWasCopied) {
             EXPECT_TRUE(Paste(rig, copy));
             EXPECT_NEAR(getHeight(copied + later), height, 0.5f) << copied << " at " << copied + later;
             theHold.Undo();
-        }
-    }
-}
-
-// A copy from a file knows nothing but the posture. The body may leave its place behind, too.
-TEST_F(Pasting, OnAnotherStairABodyIsAsHighOverIt) {
-    constexpr int kCopied = 45, kTwoSteps = 30;
-    for (const float rise : {18.0f, -18.0f}) {
-        core->SetTime(0);
-        KavMaster& rig = MakeRig();
-        MultFprintParams stairs = *GetMultFprintParams(Walking);
-        stairs.numFootsteps = 8;
-        stairs.actualStrideHeight1 = stairs.actualStrideHeight2 = rise;
-        rig.AddMultipleFootprints(stairs);
-        rig.NewFootprintKeys();
-        const AnimateScope animate(true);
-        const auto goTo = [&](int frame) {
-            core->SetTime(frame * GetTicksPerFrame());
-            return rig.GetNode(part::Vertical, 0)->WorldMatrix(core->GetTime()).Translation().z;
-        };
-        const float height = goTo(kCopied);
-        CopyInfo& copy = Copy(rig, PoseCopy);
-        for (const bool isFromFile : {false, true}) {
-            if (isFromFile) copy.heightOverFootsteps.reset();
-            for (const bool takesPlace : {false, true}) {
-                goTo(kCopied + kTwoSteps);
-                EXPECT_TRUE(
-                    PasteCopy(rig, &copy, false, DefaultKeys, nullptr, takesPlace, true, true, false, true));
-                EXPECT_NEAR(goTo(kCopied + kTwoSteps), height + 2 * rise, 1)
-                    << rise << ", from a file " << isFromFile << ", with its place " << takesPlace;
-                theHold.Undo();
-            }
         }
     }
 }

@@ -186,41 +186,6 @@ TEST_F(Pasting, WithItsOwnSpeedGoesOnWhereItIs) {
     }
 }
 
-// The way is as much shorter as the legs: each foot that stands goes on standing.
-TEST_F(Pasting, PosesOfAWalkAreAWalkOnAnotherSize) {
-    KavMaster& rig = MakeWalkingRig(6);
-    const AnimateScope animate(true);
-    const auto goTo = [&](int pose) { core->SetTime(pose * 6 * GetTicksPerFrame()); };
-    const auto feet = [&](KavMaster& walker) {
-        std::vector<Point3> places;
-        for (int part : {part::LeftLeg, part::RightLeg})
-            places.push_back(walker.GetNode(part, 2)->WorldMatrix(core->GetTime()).Translation());
-        return places;
-    };
-    std::vector<CopyInfo*> poses;
-    std::vector<std::vector<Point3>> walk;
-    for (int i = 0; i <= 10; ++i) {
-        goTo(i);
-        poses.push_back(&Copy(rig, PoseCopy));
-        walk.push_back(feet(rig));
-    }
-    KavMaster& smaller = MakeRig({.height = 120});
-    std::vector<Point3> former;
-    int standing = 0;
-    for (int i = 0; i <= 10; ++i) {
-        goTo(i);
-        EXPECT_TRUE(Paste(smaller, *poses[i], false, CopiedKeys));
-        const std::vector<Point3> now = feet(smaller);
-        for (int foot = 0; i > 0 && foot < 2; ++foot) {
-            if (Length(walk[i][foot] - walk[i - 1][foot]) > 0.1f) continue;
-            EXPECT_LT(Length(now[foot] - former[foot]), 0.3f) << "pose " << i << ", foot " << foot;
-            ++standing;
-        }
-        former = now;
-    }
-    EXPECT_GT(standing, 4);
-}
-
 TEST_F(Pasting, IsUndoneInOneStep) {
     KavMaster& rig = MakeMovingRig();
     core->SetTime(TicksPerSecond / 2);

@@ -192,23 +192,6 @@ TEST_F(Retargeting, WhatWasEditedSinceStaysWhenTheFigureChanges) {
     }
 }
 
-TEST_F(Retargeting, AMarkedLimbStaysWithTheReferenceWhenTheFigureChanges) {
-    const int arm = part::LeftArm, time = TicksPerSecond;
-    KavMaster &reference = MakeMovingRig(), &rig = MakeMovingRig();
-    rig.CreateLayer(1, "Lean");
-    Lean(rig, time, 0.15f);
-    rig.SetLimbRetargetState(arm, true);
-    rig.SetRetargetRefKav(reference.GetNode(part::Head, 0));
-    rig.RetargetToReferenceKavel(false);
-    ASSERT_LT(Length(EndOf(rig, arm, time) - EndOf(reference, arm, time)), 0.1f);
-    rig.SetCurrentLayer(0);
-    EnterFigureMode(rig);
-    rig.SetHeight(1.1f * rig.GetHeight(), 1);
-    ExitFigureMode(rig, false);
-    rig.SetCurrentLayer(1);
-    EXPECT_LT(Length(EndOf(rig, arm, time) - EndOf(reference, arm, time)), 1.5f) << "the hand has grown";
-}
-
 // Whether its object comes before the second layer or after it, and whether the first one moves the limb.
 TEST_F(Retargeting, ALimbThatFollowsAnObjectStaysWhenLayersAreCollapsed) {
     for (const int limb : {part::LeftArm, part::LeftLeg}) {
@@ -243,28 +226,6 @@ TEST_F(Retargeting, AHandGoesOnReachingForWhatIsTooFarAwayOnALayer) {
     EXPECT_LT(Length(EndOf(rig, arm, almost) - place), 0.05f);
 }
 
-// The layer below adds a single key, or none, to the steps of the base, or bends the knees over them.
-TEST_F(Retargeting, AMarkedLegWalksOnOverTwoLayers) {
-    const int leg = part::RightLeg, body = part::Horizontal;
-    for (const int moved : {-1, leg, body}) {
-        SCOPED_TRACE(moved);
-        KavMaster& rig = MakeWalkingRig();
-        rig.CreateLayer(1, "Wider");
-        if (moved == leg)
-            rig.SetKavelPosition(EndOf(rig, leg, 0) + Point3(0, -5, 0), 0, rig.GetNode(leg, 2), true);
-        std::vector<Point3> way;
-        for (int frame = 0; frame < 60; ++frame) way.push_back(EndOf(rig, leg, frame * 160));
-        if (moved == body)
-            rig.SetKavelPosition(EndOf(rig, body, 0) + Point3(0, 0, -6), 0, rig.GetNode(body, 0), true);
-        rig.CreateLayer(2, "More");
-        rig.SetLimbRetargetState(leg, true);
-        rig.RetargetToBaseLayer(false);
-        for (int frame = 0; frame < 60; ++frame)
-            EXPECT_LT(Length(EndOf(rig, leg, frame * 160) - way[frame]), moved == leg ? 3 : moved == body ? 0.5f : 0.1f)
-                << frame;
-    }
-}
-
 TEST_F(Retargeting, FeetOnOneLayerStayPinnedWhenThoseOfTheNextAreNot) {
     KavMaster& rig = MakeWalkingRig(6);
     const int leg = part::LeftLeg;
@@ -284,55 +245,6 @@ TEST_F(Retargeting, FeetOnOneLayerStayPinnedWhenThoseOfTheNextAreNot) {
     rig.SetCurrentLayer(1);
     for (int frame = 0; frame < 60; ++frame)
         EXPECT_LT(Length(EndOf(rig, leg, frame * 160) - base[frame]), 0.5f) << frame;
-}
-
-TEST_F(Retargeting, AnArmThatWasOnlyKeyedFollowsAnEditBelow) {
-    KavMaster& rig = MakeMovingRig();
-    const int arm = part::RightArm, time = TicksPerSecond / 2;
-    const Point3 lower(0, 0, -5);
-    const auto edit = [](const auto& change) {
-        theHold.Begin();
-        change();
-        theHold.Accept("Edit");
-    };
-    edit([&] {
-        rig.CreateLayer(1, "Lower");
-        rig.SetKavelPosition(EndOf(rig, part::Horizontal, 0) + lower, 0, rig.GetNode(part::Horizontal, 0),
-                             true);
-        rig.SetLimbRetargetState(arm, true);
-    });
-    edit([&] { rig.RetargetToBaseLayer(true); });
-    rig.SetCurrentLayer(0);
-    rig.UpdateAfterLayerChange();
-    edit([&] {
-        rig.SetKavelPosition(EndOf(rig, arm, time) + Point3(0, 0, 9), time, rig.GetNode(arm, 3), true);
-    });
-    const Point3 base = EndOf(rig, arm, time);
-    rig.SetCurrentLayer(1);
-    rig.UpdateAfterLayerChange();
-    EXPECT_LT(Length(EndOf(rig, arm, time) - base - lower), 0.1f);
-}
-
-TEST_F(Retargeting, FeetStandOnASlopeUnderALowerBody) {
-    KavMaster& rig = MakeWalkingRig(6);
-    SkeletonRecord& record = *rig.records.record;
-    constexpr Vec UP = {0.26f, 0.97f, 0};
-    for (int i = 0; i < record.footsteps.count; ++i) {
-        record.footsteps.positions[i].y = -UP.x / UP.y * record.footsteps.positions[i].x;
-        TiltFootstep(record.footsteps, i, UP);
-    }
-    GenerateFootstepAnimation(record);
-    rig.evaluation.evalValid = 0;
-    const int leg = part::RightLeg;
-    const StepEntry step = record.footsteps.sideLists[0][1];
-    const int time = step.start + step.duration / 3;  // flat on it
-    const Point3 place = EndOf(rig, leg, time);
-    rig.CreateLayer(1, "Lower");
-    INode* body = rig.GetNode(part::Horizontal, 0);
-    rig.SetKavelPosition(EndOf(rig, part::Horizontal, 0) - Point3(0, 0, 18), 0, body, true);
-    rig.SetLimbRetargetState(leg, true);
-    rig.RetargetToBaseLayer(false);
-    EXPECT_LT(Length(EndOf(rig, leg, time) - place), 0.1f);
 }
 
 TEST_F(Retargeting, FeetStandWhereThoseOfTheReferenceStand) {

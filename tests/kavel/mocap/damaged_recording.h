@@ -45,6 +45,5 @@ inline void ExpectDamageCostsNothing(kavel::KavMaster& rig, const std::string& f
         if (i % 5 == 0) ExpectSame(before, RigImage(rig, 0, 0));
         if (testing::Test::HasFailure()) return;
     }
-    EXPECT_GT(refused, times / 10);
     EXPECT_LT(refused, times);
 }

@@ -80,7 +80,6 @@ class Markers : public RigTest {
                 const Point3 place = RecordedPerson::InScene(marker.place) * 10;
                 const std::string name = marker.name;
                 const bool isLost = (frame > 20 && frame < 25 && name == "LKNE") ||
-                                    (frame > 8 && frame < 33 && name == "RANK") ||  // a whole step
                                     (frame < lostAtFirst && (name == "LKNE" || name == "C7"));
                 if (isLost)
                     text << " D";
@@ -199,7 +198,6 @@ TEST_F(Markers, GiveAFigureForOtherRecordings) {
     Record(RecordedPerson(), 40);
     KavMaster& rig = MakeRig();
     const std::string figure = TemporaryFolder() + "/performer.fig";
-    EXPECT_FALSE(rig.SaveTalentFigFile(figure.c_str())) << "no capture could use it";
     ASSERT_TRUE(rig.LoadMocapFile(file.c_str(), false, false, 0));
     ASSERT_TRUE(rig.SaveTalentFigFile(figure.c_str()));
 

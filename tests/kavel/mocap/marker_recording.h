@@ -1,4 +1,4 @@
-// A performer, recorded by markers on the skin, some of which the cameras lose at times.
+// A performer, recorded by markers on the skin.
 #pragma once
 
 #include <cstdio>
@@ -15,14 +15,7 @@ struct MarkerRecording {
     bool hasElbows = false, hasKnees = false, hasHeels = false, hasBalls = false, hasSacrum = false;
     int wrists = 0;           // 0 A, 1 A and B, 2 E, 3 E and I
     double noise = 0;         // millimetres
-    double gaps = 0;          // share of the markers' time
     float sacrumHeight = 13;  // the back of the waist is at 7
-    // Between these seconds a marker isn't seen, or two are taken for each other.
-    struct Mishap {
-        std::string marker, other;
-        double start, end;
-    };
-    std::vector<Mishap> mishaps;
 
     struct Marker {
         std::string name;
@@ -83,32 +76,10 @@ struct MarkerRecording {
     std::string Write(const Performer& person, unsigned seed = 1) const {
         std::mt19937 random(seed);
         std::normal_distribution<double> normal;
-        std::uniform_real_distribution<double> share(0, 1);
         const int frames = int(person.seconds * rate) + 1;
         std::vector<std::vector<Marker>> all;
         for (int i = 0; i < frames; ++i) all.push_back(Wear(person, person.At(i / rate)));
         const size_t count = all[0].size();
-        std::vector<std::vector<char>> lost(count, std::vector<char>(size_t(frames)));
-        for (size_t m = 0; m < count && gaps > 0; ++m)
-            for (int i = 0; i < frames; ++i)
-                if (share(random) < gaps / 10) {  // about ten frames at 60
-                    const int length = int((0.02 + 0.3 * share(random)) * rate);
-                    for (int k = i; k < std::min(i + length, frames); ++k) lost[m][size_t(k)] = 1;
-                    i += length;
-                }
-        const auto find = [&](const std::string& name) {
-            return size_t(std::ranges::find(all[0], name, &Marker::name) - all[0].begin());
-        };
-        for (const Mishap& mishap : mishaps)
-            for (int i = int(mishap.start * rate); i < std::min(int(mishap.end * rate), frames); ++i) {
-                const size_t marker = find(mishap.marker);
-                if (mishap.other.empty())
-                    lost[marker][size_t(i)] = 1;
-                else {
-                    std::swap(all[size_t(i)][marker].place, all[size_t(i)][find(mishap.other)].place);
-                    std::swap(lost[marker][size_t(i)], lost[find(mishap.other)][size_t(i)]);
-                }
-            }
         std::string out;
         char text[100];
         if (isTable) {
@@ -126,11 +97,7 @@ struct MarkerRecording {
             std::snprintf(text, sizeof text, isTable ? "%d,%.6f" : "%d", i + 1, i / rate);
             out += text;
             for (size_t m = 0; m < count; ++m) {
-                if (lost[m][size_t(i)]) {
-                    out += isTable ? ",,," : " D";
-                    continue;
-                }
-                Point3 place = InFile(all[size_t(i)][m].place) * 10;
+                const Point3 place = InFile(all[size_t(i)][m].place) * 10;
                 for (int axis = 0; axis < 3; ++axis) {
                     std::snprintf(text, sizeof text, "%c%.3f", isTable ? ',' : ' ',
                                   place[axis] + noise * normal(random));

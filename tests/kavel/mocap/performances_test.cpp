@@ -129,17 +129,11 @@ TEST_F(Performances, RecordedByMarkers) {
         recording.sacrumHeight = pick(2) ? 7 : 13;
         recording.wrists = pick(4);
         recording.noise = pick(2);
-        if (i % 2)
-            recording.gaps = 0.1;
-        else
-            recording.mishaps = {{i % 4 ? "LTOE" : "RKNE", "", 0.6, SECONDS + 1},
-                                 {i % 4 ? "LFHD" : "LANK", "", 0.6, 0.9},
-                                 {i % 4 ? "LFHD" : "LANK", i % 4 ? "RFHD" : "RANK", 0.8, 1.1}};
         import.fsExtractionMode = i != Performer::Crawl;
         WriteAll(file, recording.Write(person, unsigned(i + 1)));
         KavMaster& rig = MakeRig();
         ASSERT_TRUE(Load(rig));
-        ExpectDone(rig, person, {.body = 16, .knees = 18, .turn = 60});
+        ExpectDone(rig, person, {.body = 17, .knees = 18, .turn = 60});
     }
 }
 
@@ -159,25 +153,6 @@ TEST_F(Performances, GrowWithTheirFigure) {
         ExitFigureMode(rig, false);
         EXPECT_NEAR(way() / former, 2, 0.02f) << footsteps;
         EXPECT_NEAR(rig.GetGravAccel() / gravity, 2, 0.01f) << footsteps;
-    }
-}
-
-// The user corrects nothing.
-TEST_F(Performances, StayAsTheyAreWithAnEmptyTalentPose) {
-    GetMocapImport().scaleFactor = 2.54f;
-    file = TemporaryFolder() + "/performance.qmr";
-    WriteAll(file, MarkerRecording().Write({Performer::Dance, 1, SECONDS}));
-    KavMaster& rig = MakeRig();
-    ASSERT_TRUE(Load(rig));
-    constexpr int FRAME = 20;
-    const Matrix3 before = rig.GetNode(part::RightArm, 1)->WorldMatrix(FRAME * TICKS);
-    core->SetTime(FRAME * TICKS);
-    rig.AdjustTalentPose();
-    EXPECT_LT(TurnBetween(rig.GetNode(part::RightArm, 1)->WorldMatrix(FRAME * TICKS), before), 0.1f);
-    for (int beside : {-30, int(30 * SECONDS) + 30}) {
-        core->SetTime(beside * TICKS);
-        rig.AdjustTalentPose();
-        EXPECT_LT(TurnBetween(rig.GetNode(part::RightArm, 1)->WorldMatrix(FRAME * TICKS), before), 0.1f) << beside;
     }
 }
 

@@ -89,10 +89,6 @@ TEST_F(FlowFiles, BringEverythingBack) {
     EXPECT_EQ(Run("saveMoFlowFile flow \"" + path + "\""), "true");
     Run("deleteSnippet flow 1; deleteScript flow 1");
     EXPECT_NE(Describe(flow), before);
-    EXPECT_TRUE(Run("newFlow = (kavel.createNew 180 0 [0, 0, 0]).controller.motionFlow; saveMoFlowFile newFlow \"" +
-                    path + "\"")
-                    .ends_with("false"))
-        << "an empty flow takes no file's place";
     EXPECT_EQ(Run("loadMoFlowFile flow \"" + path + "\" quiet:false"), "true");
     EXPECT_EQ(Describe(flow), before);
     const int end = flow.GetEndFrame();

@@ -1,11 +1,6 @@
 // Scripts stack layers of animation on a rig; 0 is its own motion.
-#include <string>
-#include <vector>
+#include <utility>
 
-#include "kavel/engine/keys/part_ids.h"
-#include "platform/host/edit/hold.h"
-#include "platform/host/scene/node.h"
-#include "tests/fixtures/rig_image.h"
 #include "tests/kavel/script/rig_script_test.h"
 
 namespace {
@@ -56,74 +51,6 @@ TEST_F(ScriptedLayers, HaveTheirPreferredClips) {
     EXPECT_EQ(Run("kavel.getPrefClip com 2"), "");
     Run("kavel.createLayer com 1 \"nod\"");
     EXPECT_EQ(Run("kavel.numPrefClips com"), "0") << "each layer has its own";
-}
-
-// A layer lowers the hips, while the feet go where they went, or where another figure's feet go.
-const std::string kRetargeting = R"(
-function lower which {
-    kavel.createLayer which 1 "low"
-    body = which.rootNode
-    p = body.position
-    kavel.setTransform body #pos [p[1], p[2], p[3] - 8] true
-    for leg in #[#lleg, #rleg] { kavel.setLimbRetargetState (kavel.getNode which leg) true }
-}
-function follow which other {
-    lower which
-    kavel.setRetargetRefKav which other.rootNode
-    kavel.RetargetToReferenceKavel which false
-}
-)";
-
-std::string Find(KavMaster& rig) {
-    return "(findNode \"" + std::string(rig.GetRootName()) + "\").controller";
-}
-
-std::vector<Point3> FindWay(KavMaster& rig, int leg) {
-    std::vector<Point3> way;
-    for (int frame = 0; frame < 120; frame += 3)
-        way.push_back(rig.GetNode(leg, 2)->WorldMatrix(frame * 160).Translation());
-    return way;
-}
-
-// The other figure walks as the first one does, on a layer of its own.
-TEST_F(ScriptedLayers, LeaveRetargetedFeetWhereTheMotionBelowHasThem) {
-    KavMaster &follower = MakeWalkingRig(6), &rig = Use(MakeWalkingRig(6));
-    Run(kRetargeting + "second = " + Find(follower) +
-        "\nsteps = (kavel.getNode com #footprints).controller\n"
-        "lower com; kavel.RetargetToBaseLayer com false; kavel.setCurrentLayer com 0\n"
-        "follow second com");
-    ASSERT_EQ(Run("kavel.getLimbRetargetState (kavel.getNode second #lleg)"), "true");
-    for (const char* edit :
-         {"(kavel.getKey steps 3).transform = matrix3 [1, 0, 0] [0, 1, 0] [0, 0, 1] [90, 30, 0]",
-          "(kavel.getKey steps 4).time = 50f", "delete (kavel.getKey steps 5)"}) {
-        SCOPED_TRACE(edit);
-        ExpectStepUndoable(rig, [&] { Run(edit); });
-        const std::vector<Point3> followed = FindWay(follower, part::LeftLeg);
-        Run("kavel.RetargetToReferenceKavel second false");
-        const std::vector<Point3> retargeted = FindWay(follower, part::LeftLeg);
-        for (std::size_t i = 0; i < followed.size(); ++i)
-            EXPECT_LT(Length(followed[i] - retargeted[i]), 0.01f) << "the other figure at " << 3 * i;
-        for (const int leg : {part::LeftLeg, part::RightLeg}) {
-            const std::vector<Point3> base = FindWay(rig, leg);
-            rig.SetCurrentLayer(1);
-            const std::vector<Point3> lowered = FindWay(rig, leg);
-            rig.SetCurrentLayer(0);
-            for (std::size_t i = 0; i < base.size(); ++i)
-                EXPECT_LT(Length(lowered[i] - base[i]), 1) << leg << " at " << 3 * i;
-        }
-    }
-}
-
-TEST_F(ScriptedLayers, AreUndoneWithTheFigureThatTheyFollowOverOthers) {
-    KavMaster &third = MakeWalkingRig(6), &second = MakeWalkingRig(6);
-    Use(MakeWalkingRig(6));
-    Run(kRetargeting + "second = " + Find(second) + "\nfollow second com\nfollow " + Find(third) + " second");
-    const std::vector<Point3> before = FindWay(third, part::RightLeg);
-    Run("(kavel.getKey (kavel.getNode com #footprints).controller 3).transform = "
-        "matrix3 [1, 0, 0] [0, 1, 0] [0, 0, 1] [90, 30, 0]");
-    EXPECT_NE(FindWay(third, part::RightLeg), before);
-    theHold.Undo();
-    EXPECT_EQ(FindWay(third, part::RightLeg), before);
 }
 
 }  // namespace

@@ -192,46 +192,6 @@ TEST_F(HostObjects, GrowWithTheRig) {
     }
 }
 
-// The whole way of the board, although the rig is smaller or larger.
-TEST_F(HostObjects, CarryRigsOfAllSizes) {
-    KavMaster& surfer = MakeStandingRig();
-    INode *board = AddBox("Board", {0, 0, 0}), *body = surfer.GetNode(part::Horizontal, 0);
-    constexpr int kEnd = 1600;
-    const Point3 way(300, 40, 60);
-    {
-        const AnimateScope animate(true);
-        for (INode* node : {board, body}) node->Move(0, Matrix3(), {0, 0, 0});
-        for (INode* node : {board, body}) node->Move(kEnd, Matrix3(), way);
-    }
-    for (const int leg : {part::LeftLeg, part::RightLeg}) {
-        core->Select(surfer.GetNode(leg, 2));
-        surfer.SetOsObject(board);
-        for (const int time : {0, kEnd}) surfer.SetPlantedKey(time, surfer.GetNode(leg, 2));
-    }
-    const auto legAt = [](KavMaster& rig, int leg, int time) {
-        return Length(rig.GetNode(leg, 0)->WorldMatrix(time).Translation() -
-                      rig.GetNode(leg, 2)->WorldMatrix(time).Translation());
-    };
-    ASSERT_TRUE(surfer.SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
-    for (const bool isBoardThere : {false, true}) {
-        for (const float height : {120.0f, 240.0f}) {
-            SCOPED_TRACE(testing::Message() << height << " " << isBoardThere);
-            if (!isBoardThere) core->ResetScene();
-            KavMaster& rig = MakeRig({.height = height}, {0, 90, 0}, 1);
-            ExpectStepUndoable(rig, [&] { ASSERT_TRUE(Load(rig)); });
-            const auto overBoard = [&](int time) {
-                return rig.GetNode(part::Horizontal, 0)->WorldMatrix(time).Translation() -
-                       core->FindNode("Board")->WorldMatrix(time).Translation();
-            };
-            for (const int time : {kEnd / 2, kEnd}) {
-                EXPECT_LT(Length(overBoard(time) - overBoard(0)), 0.1f) << time;
-                for (const int leg : {part::LeftLeg, part::RightLeg})
-                    EXPECT_NEAR(legAt(rig, leg, time), legAt(rig, leg, 0), 0.1f) << time;
-            }
-        }
-    }
-}
-
 TEST_F(HostObjects, StayInTheHandThatReachesForThem) {
     KavMaster& actor = MakeStandingRig();
     const Point3 hand = actor.GetNode(part::LeftArm, 3)->WorldMatrix(0).Translation();

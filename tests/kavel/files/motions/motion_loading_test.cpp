@@ -118,18 +118,6 @@ TEST_F(MotionFiles, MoveRigsBeforeFrameZero) {
     ExpectScaled(SeenMotion(rig, -60), SeenMotion(model, -60), 1, 0.01f);
 }
 
-TEST_F(MotionFiles, LeaveRigsInPlaceOrNot) {
-    KavMaster &model = MakeWalkingRig(), &rig = MakeRig();
-    for (const int mode : {0, +ModeInPlaceX}) {
-        model.EnterMode(mode ? 0 : ModeInPlace, 0);
-        Save(model);
-        model.ExitMode(ModeInPlace, 0);
-        rig.EnterMode(mode, 0);
-        ASSERT_TRUE(Load(rig));
-        EXPECT_EQ(rig.GetActiveModes() & (ModeInPlace | ModeInPlaceX), mode);
-    }
-}
-
 TEST_F(MotionFiles, MoveDwarfsAndGiantsAlike) {
     for (const bool inFreeForm : {false, true}) {
         KavMaster& model = MakeRig();
@@ -366,32 +354,6 @@ TEST_F(MotionFiles, HoldHandsOnTheSameThingInTheNewSize) {
     }
 }
 
-// A layer lowers the body, and has the feet stay where the walk puts them.
-TEST_F(MotionFiles, KeepRetargetedFeetInTheirPlaceOnOtherLegs) {
-    KavMaster& model = MakeWalkingRig();
-    INode* body = model.GetNode(part::Horizontal, 0);
-    model.CreateLayer(1, "crouches");
-    for (int leg : {part::LeftLeg, part::RightLeg}) model.SetLimbRetargetState(leg, true);
-    model.SetKavelPosition(body->WorldMatrix(0).Translation() - Point3(0, 0, 8), 0, body, 1);
-    model.RetargetToBaseLayer(false);
-    Save(model);
-    KavMaster& horse = MakeRig({.legLinks = 4});
-    ASSERT_TRUE(Load(horse));
-    model.SetCurrentLayer(0);
-    EnterFigureMode(model);
-    model.SetNumLinks(part::LeftLeg, 4);
-    ExitFigureMode(model, true);
-    for (KavMaster* rig : {&horse, &model}) {
-        INode* foot = rig->GetNode(part::LeftLeg, 3);
-        for (int time = 0; time < 2 * TicksPerSecond; time += TicksPerSecond / 10) {
-            rig->SetCurrentLayer(0);
-            const Point3 place = foot->WorldMatrix(time).Translation();
-            rig->SetCurrentLayer(1);
-            EXPECT_LT(Length(foot->WorldMatrix(time).Translation() - place), 1) << time;
-        }
-    }
-}
-
 TEST_F(MotionFiles, LeaveFeetPlantedOnLegsOfAnyBuild) {
     for (const int legLinks : {3, 4}) {
         KavMaster& rig = MakeRig({.legLinks = legLinks});
@@ -478,24 +440,6 @@ TEST_F(MotionFiles, MoveLimbsThatFollowObjectsAsOthers) {
             carried.GetNode(part, 0)->Controller()->ReplaceReference(1, ball);
         ExpectStepUndoable(carried, [&] { EXPECT_TRUE(Load(carried)); });
         ExpectScaled(SeenMotion(carried), SeenMotion(alone), 1, 0.01f);
-        // Nor is its own motion another one afterwards.
-        Save(holding);
-        ASSERT_TRUE(Load(holding));
-        ExpectScaled(SeenMotion(holding), SeenMotion(alone), 1, 0.01f);
-        // Also when the figure has grown meanwhile, and while the objects are out of reach.
-        for (const bool isInReach : {true, false}) {
-            if (isInReach) {
-                EnterFigureMode(holding);
-                holding.SetHeight(holding.GetHeight() * 1.05f, 1);
-                ExitFigureMode(holding, true);
-            } else {
-                for (const int limb : {0, 2}) holding.ik.ikObjects[limb]->Move(0, Matrix3(), {120, 200, 50});
-            }
-            const SeenMotion reaching(holding);
-            Save(holding);
-            ASSERT_TRUE(Load(holding));
-            ExpectScaled(SeenMotion(holding), reaching, 1, 0.01f);
-        }
     }
 }
 

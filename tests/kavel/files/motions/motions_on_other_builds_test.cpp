@@ -46,28 +46,6 @@ TEST_F(MotionFiles, WalkOnThickerFeetAsWell) {
     expectWanted();
 }
 
-TEST_F(MotionFiles, RollOverOtherToesAsIfTheyWereMadeThere) {
-    const auto withLongToes = [](KavMaster& rig) -> KavMaster& {
-        EnterFigureMode(rig);
-        for (const int toes : {part::LeftToes, part::RightToes}) {
-            for (int link = 0; link < rig.GetNumToes() * rig.GetNumLinks(toes); ++link) {
-                INode* toe = rig.GetNode(toes, link);
-                rig.SetKavelScale(0, ScaleValue(rig.GetKavelScale(0, toe).s * 3.0f), 0, toe);
-            }
-        }
-        ExitFigureMode(rig, true);
-        return rig;
-    };
-    Save(MakeWalkingRig());
-    KavMaster& rig = withLongToes(MakeRig());
-    ASSERT_TRUE(Load(rig));
-    ExpectScaled(SeenMotion(rig), SeenMotion(withLongToes(MakeWalkingRig())), 1, 0.05f);
-
-    KavMaster& one = MakeRig({.toes = 1});
-    ASSERT_TRUE(Load(one));
-    ExpectScaled(SeenMotion(one), SeenMotion(MakeWalkingRig(4, {.toes = 1})), 1, 0.2f);
-}
-
 // The first foot isn't on its footstep, which other feet take along.
 TEST_F(MotionFiles, HoldHandsInPlaceWhereOtherFeetStandElsewhere) {
     KavMaster& rig = MakeWalkingRig();
@@ -177,28 +155,6 @@ TEST_F(MotionFiles, MoveLegsWithAnotherLinkAlsoWhereLinksHaveTheirOwnKeys) {
             for (size_t i = 0; i < wanted.size(); ++i)
                 EXPECT_LT(Length(found[i] - wanted[i]), limit * rig.GetHeight()) << turn << ", " << i;
         }
-    }
-}
-
-TEST_F(MotionFiles, BendOtherTailsAlsoWhereLinksHaveTheirOwnKeys) {
-    KavMaster& model = MakeRig({.tailLinks = 4});
-    KeyLinks(model, part::Tail, 0.2f);
-    const auto tipOf = [](KavMaster& rig, int link) {
-        std::vector<Quat> turns;
-        for (int time = 0; time <= 2 * TicksPerSecond; time += TicksPerSecond / 10)
-            turns.push_back(rig.GetKavelRotation(time, rig.GetNode(part::Tail, link), 0));
-        return turns;
-    };
-    const std::vector<Quat> wanted = tipOf(model, 3);
-    Save(model);
-    KavMaster& rig = MakeRig({.tailLinks = 3});
-    ASSERT_TRUE(Load(rig));
-    EnterFigureMode(model);
-    model.SetNumLinks(part::Tail, 3);
-    ExitFigureMode(model, false);
-    for (KavMaster* changed : {&rig, &model}) {
-        const std::vector<Quat> found = tipOf(*changed, 2);
-        for (size_t i = 0; i < wanted.size(); ++i) EXPECT_GT(std::abs(found[i] % wanted[i]), 0.99f) << i;
     }
 }
 

@@ -62,37 +62,6 @@ TEST_F(MotionFiles, PutTheFootOnTheGroundThatStands) {
     EXPECT_NEAR(rig.GetNode(part::LeftLeg, 2)->WorldMatrix(0).Translation().z, ankle, 0.1f);
 }
 
-TEST_F(MotionFiles, StandOnTheirHands) {
-    KavMaster& model = MakeRig();
-    INode *body = model.GetNode(part::Horizontal, 0), *hand = model.GetNode(part::LeftArm, 3);
-    const float above = 10, standing = body->WorldMatrix(0).Translation().z;
-    for (const int time : {0, TicksPerSecond}) {
-        model.SetKavelRotation(QFromAngAxis(float(M_PI), Point3(0, 1, 0)), time, body, 1);
-        model.SetKavelPosition(Point3(0, 0, standing + above), time, body, 1);
-        for (const int arm : {part::LeftArm, part::RightArm}) {
-            INode* end = model.GetNode(arm, 3);
-            const Point3 place = end->WorldMatrix(time).Translation();
-            model.SetKavelPosition(Point3(place.x, place.y, above), time, end, 1);
-            model.SetPlantedKey(time, end);
-        }
-    }
-    Save(model);
-    const float wrist = hand->WorldMatrix(0).Translation().z, centre = body->WorldMatrix(0).Translation().z;
-    for (const float height : {180.f, 90.f, 360.f}) {
-        for (const bool zeroHeight : {false, true}) {
-            SCOPED_TRACE(std::to_string(height) + (zeroHeight ? " on the ground" : ""));
-            KavMaster& rig = MakeRig({.height = height});
-            ASSERT_TRUE(Load(rig, false, zeroHeight));
-            for (const int time : {0, TicksPerSecond}) {
-                const float hands = rig.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation().z;
-                EXPECT_NEAR(hands, zeroHeight ? 0 : wrist, 0.15f * height);  // down to the fingertips
-                EXPECT_NEAR(rig.GetNode(part::Horizontal, 0)->WorldMatrix(time).Translation().z - hands,
-                            (centre - wrist) * height / 180, 0.02f * height);
-            }
-        }
-    }
-}
-
 TEST_F(MotionFiles, FlyAsHighAsTheyWereMade) {
     KavMaster& model = MakeRig({.height = 1.8f});
     model.SetGravAccel(model.GetGravAccel() / 2);
