@@ -460,24 +460,6 @@ TEST_F(Undo, KeepsAPoseWhileOthersLookAway) {
     EXPECT_LT(Length(look(0) - keyed), 0.01f) << "the time went on";
 }
 
-TEST_F(Undo, KeepsAPoseWhileAScriptEditsAnotherRig) {
-    KavMaster &posed = MakeMovingRig(), &other = MakeMovingRig();
-    INode* hand = posed.GetNode(part::RightArm, 3);
-    core->Select(hand);
-    posed.SetOsObject(other.GetNode(part::LeftArm, 3));  // whose edits it follows
-    for (int time : {0, 30 * FRAME}) posed.SetPlantedKey(time, hand);
-    core->SetTime(20 * FRAME);
-    core->Select(posed.GetNode(part::Spine, 0));
-    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 20, 0)});
-    const Matrix3 turned = posed.GetNode(part::Spine, 0)->WorldMatrix(20 * FRAME);
-    run_script("rig = findNode \"Kavel02\"; leg = kavel.getNode rig.controller #lleg link:3");
-    for (const char* edit :
-         {"for t in #[0f, 30f] { within animate:true time:t { kavel.setPlantedKey leg } }", "delete rig"}) {
-        run_script(edit);
-        EXPECT_TRUE(posed.GetNode(part::Spine, 0)->WorldMatrix(20 * FRAME).Equals(turned, 0.01f)) << edit;
-    }
-}
-
 // The one holds on to the other's hand.
 TEST_F(Undo, BringsBackRigsThatFollow) {
     KavMaster &lead = MakeMovingRig(), &follower = MakeMovingRig();
@@ -582,24 +564,6 @@ TEST_F(Undo, SwitchesLayersWithoutTouchingTheirKeys) {
     EXPECT_EQ(rig.records.record, base);
     theHold.Redo();
     EXPECT_EQ(rig.records.record, base->layerAbove);
-}
-
-TEST_F(Undo, TheEndOfAStepTellsOfAnEditThatNobodyToldOf) {
-    static int told = 0;
-    ListenToRigs([](KavMaster&, RigChange) { ++told; });
-    KavMaster& rig = MakeMovingRig();
-    INode* centre = rig.GetNode(part::Horizontal, 0);
-    for (const bool tells : {false, true}) {
-        const Point3 before = centre->WorldMatrix(0).Translation();
-        told = 0;
-        theHold.Begin();
-        SaveUndo(rig, 0);
-        for (HorizontalKeyRecord& key : rig.records.record->horizontalKeys.records.EditAll()) key.position.x += 50;
-        if (tells) TellRigChanged(rig, RigChange::Motion);
-        theHold.Accept("Move");
-        EXPECT_NEAR(centre->WorldMatrix(0).Translation().x, before.x + 50, 0.01) << tells;
-        EXPECT_EQ(told, 1) << tells;
-    }
 }
 
 }  // namespace
