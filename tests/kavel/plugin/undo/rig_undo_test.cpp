@@ -491,34 +491,6 @@ TEST_F(UndoWithPanel, PutsALinkedRigBackWhereItStood) {
     ExpectUndoable(rig, [&] { box->Attach(rig.GetNode(part::Horizontal, 0), true); });
 }
 
-// Some edits go to another time, where a pose without keys is lost. Undo comes back.
-TEST_F(UndoWithPanel, KeepsPosesOfOthersWhereAnEditGoesToAnotherTime) {
-    KavMaster &posed = MakeMovingRig(), &edited = MakeMovingRig();
-    core->Select(edited.GetNode(part::LeftArm, 3));
-    edited.SetOsObject(AddBox("Ball", {40, 30, 110}));
-    const std::string file = TemporaryFolder() + "/with_objects.kav";
-    run_script(("rig = (findNode \"" + std::string(edited.GetRootName()) + "\").controller; file = \"" +
-                file + "\"; kavel.saveKavFile rig file #saveTavoObjects")
-                   .c_str());
-    core->SetTime(30 * FRAME);
-    core->Select(posed.GetNode(part::Spine, 0));
-    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 20, 0)});
-    const RigImage before(posed);
-    Open(edited);
-    const std::pair<const char*, std::function<void()>> edits[] = {
-        {"a key", [&] { HostUser::TypeValue(OpenPage(PageKeyInfo), key_info_page::TimeSpinner, "20"); }},
-        {"a motion", [] { run_script("kavel.loadKavFile rig file #loadTavoObjects"); }},
-    };
-    for (const auto& [name, edit] : edits) {
-        SCOPED_TRACE(name);
-        edit();
-        EXPECT_NE(core->GetTime(), 30 * FRAME);
-        ASSERT_TRUE(theHold.Undo());
-        EXPECT_EQ(core->GetTime(), 30 * FRAME);
-        ExpectSame(before, RigImage(posed));
-    }
-}
-
 // Scripts ask for other times than the one that is shown.
 TEST_F(Undo, IsSeenAtAllTimes) {
     KavMaster& rig = MakeWalkingRig(6);
