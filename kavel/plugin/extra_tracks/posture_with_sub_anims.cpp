@@ -68,7 +68,7 @@ class WaitingTracks {
 // The tracks are added to the posture that is made here: whoever asks a node meanwhile gets that one.
 template <typename Pose>
 void PoseWithTracksOfOthers(SkeletonRecord& record, KavMaster& master, int time, int keyedPart,
-                            PostureOf source, Pose pose) {
+                            Pose pose) {
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
     const int wasEdited = master.evaluation.isEdited;  // adding the tracks counts as an edit
     EvaluateSubAnims(master, time);
@@ -77,7 +77,7 @@ void PoseWithTracksOfOthers(SkeletonRecord& record, KavMaster& master, int time,
         RunForwardKinematics(record, true);
         PoseRigAt(master, time);  // only its place in the scene, now
         const WaitingTracks waiting(*master.evaluation.postMatrices, keyedPart);
-        ApplySubAnimsToPosture(master, time, nullptr, source);
+        ApplySubAnimsToPosture(master, time, nullptr);
     }
     master.evaluation.isEdited = wasEdited;
     master.evaluation.beingPosed = wasBeingPosed;
@@ -87,8 +87,7 @@ void PoseWithTracksOfOthers(SkeletonRecord& record, KavMaster& master, int time,
 LimbKeyRecord PoseLimbBetweenOthers(KavMaster& rig, int part, int time) {
     UpdateIKObjectMatrices(rig, time);
     SkeletonRecord& record = *rig.records.record;
-    PoseWithTracksOfOthers(record, rig, time, part, PostureOf::WhatIsShown,
-                           [&] { SelectPostureSource(rig, time); });
+    PoseWithTracksOfOthers(record, rig, time, part, [&] { SelectPostureSource(rig, time); });
     return GetLimbRecordOfPart(record, part)->current;
 }
 
@@ -120,7 +119,7 @@ void KeyFreeLimbAnew(SkeletonRecord& motion, int part, Pose pose) {
 }  // namespace
 
 void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int time, int mode, int keyedPart) {
-    PoseWithTracksOfOthers(record, master, time, keyedPart, PostureOf::OwnKeys,
+    PoseWithTracksOfOthers(record, master, time, keyedPart,
                            [&] { EvaluatePosture(record, time, mode); });
 }
 
@@ -165,7 +164,7 @@ void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start) 
     }
     PutBackMissingKeys(motion, everyFrame, true, [&](int part, int time) {
         const OtherRecord played(rig, motion);
-        PoseWithTracksOfOthers(motion, rig, time + start, part, PostureOf::OwnKeys,
+        PoseWithTracksOfOthers(motion, rig, time + start, part,
                                [&] { EvaluatePosture(motion, time, 1); });
     });
     RestoreLinkDimensions(*rig.evaluation.postMatrices, motion, rig);

@@ -18,7 +18,6 @@
 #include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/extra_track_values.h"
-#include "kavel/plugin/extra_tracks/own_motion_aside.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/extra_tracks/track_queries.h"
@@ -401,7 +400,7 @@ Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, 
     return extra;
 }
 
-void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under, PostureOf source) {
+void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under) {
     if (!rig.evaluation.extraTrackContribution || !IsRigPosed(rig)) return;
     if (rig.modes.mixerMode) {  // which has no keys that say where hands and feet are held
         SkeletonRecord& mix = *rig.records.record;
@@ -412,8 +411,6 @@ void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under, PostureOf sourc
             HoldWhereItIs(mix, limb);
         }
     }
-    std::optional<OwnMotionAside> clipsPlay;
-    if (source == PostureOf::WhatIsShown && IsDrivenByMotionFlow(rig)) clipsPlay.emplace(*rig.records.record);
     SubAnimApplication application(rig, t);
     // The action tells whether the link stays among those that are moved.
     const auto forEachMovedNode = [&](auto action) {
