@@ -26,7 +26,6 @@
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/link_tracks.h"
-#include "kavel/engine/rig/motion_changes.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -40,11 +39,9 @@
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
-#include "kavel/plugin/master/living_masters.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
-#include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -423,8 +420,7 @@ static bool IsRetargeted(KavMaster& rig, SkeletonRecord& layer, int part, Retarg
     return !times.empty() && AreSamePoses(GetPoses(layer, part, times), retargeted, limb.totalLength);
 }
 
-static std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base,
-                                                    const std::function<bool(int layer, int part)>& isAsked) {
+std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base) {
     std::vector<LimbOnLayer> found;
     const KavMaster* const reference = rig.retarget.retargetMaster;
     if (rig.retarget.retargetMode == RetargetToReference && reference && ShowsMix(*reference)) return found;
@@ -433,8 +429,7 @@ static std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonReco
         if (!FindSource(rig, layer)) continue;
         for (int part : kRightLimbsFirst) {
             const LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
-            if (!limb.retargetState || limb.keys.records.empty() || !isAsked(layer.layerNumber, part))
-                continue;
+            if (!limb.retargetState || limb.keys.records.empty() || GetIKObject(rig, part)) continue;
             if (!shown) shown.emplace(rig);
             // A marked limb takes no keys but those of retargeting. Where they hold it, it stays when the
             // body is moved afterwards; between them it goes along.
@@ -448,127 +443,13 @@ static std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonReco
     return found;
 }
 
-std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base) {
-    return FindRetargetedLimbs(rig, base, [&rig](int, int part) { return !GetIKObject(rig, part); });
-}
-
-static void RetargetAgain(KavMaster& rig, SkeletonRecord& layer, const std::vector<LimbOnLayer>& retargeted,
-                          bool withFollowers) {
+void RetargetAgain(KavMaster& rig, SkeletonRecord& layer, const std::vector<LimbOnLayer>& retargeted) {
     for (const bool keysOnly : {false, true}) {
         std::vector<int> limbs;
         for (const LimbOnLayer& limb : retargeted)
-            if (limb.layer == layer.layerNumber && limb.keysOnly == keysOnly &&
-                (withFollowers || !GetIKObject(rig, limb.part)))
+            if (limb.layer == layer.layerNumber && limb.keysOnly == keysOnly && !GetIKObject(rig, limb.part))
                 limbs.push_back(limb.part);
         if (!limbs.empty()) RetargetOnLayer(rig, layer, limbs, keysOnly);
-    }
-}
-
-void RetargetAgain(KavMaster& rig, SkeletonRecord& layer, const std::vector<LimbOnLayer>& retargeted) {
-    RetargetAgain(rig, layer, retargeted, false);
-}
-
-// ---- When the motion that limbs were retargeted to is edited.
-
-// An edit has left the limb alone. Keys that hold it are solved anew where the body moves: their places stay.
-static bool IsKeyedAsBefore(const LimbRecord& before, const LimbRecord& now) {
-    const float same = 1e-3f * now.totalLength;
-    return std::ranges::equal(before.keys.track->keys, now.keys.track->keys, {}, &Key::time, &Key::time) &&
-           std::ranges::equal(before.keys.records, now.keys.records, [same](const auto& a, const auto& b) {
-               if (a.ikSpace != b.ikSpace) return false;
-               return (a.ikSpace == kObjectSpace ? Distance(a.ikTarget, b.ikTarget)
-                                                 : Distance(a.endPosition, b.endPosition)) < same;
-           });
-}
-
-// Those that have changed on a layer below.
-static std::vector<LimbOnLayer> FindLimbsOverChanges(const SkeletonRecord& before,
-                                                     const SkeletonRecord& now) {
-    std::vector<LimbOnLayer> found;
-    if (CountLayers(before) != CountLayers(now)) return found;
-    for (int part : kLimbs) {
-        bool isChangedBelow = false;
-        const SkeletonRecord* former = &GetBaseLayer(before);
-        for (const SkeletonRecord& layer : LayersOf(now)) {
-            const LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
-            if (isChangedBelow && limb.retargetState && !limb.keys.records.empty() &&
-                IsKeyedAsBefore(*GetLimbRecordOfPart(*former, part), limb))
-                found.push_back({layer.layerNumber, part});
-            isChangedBelow = isChangedBelow || !IsLimbMovedAlike(*former, layer, part);
-            former = former->layerAbove;
-        }
-    }
-    return found;
-}
-
-static bool HasRetargetedLimbs(const KavMaster& rig) {
-    SkeletonRecord* const record = GetOwnRecord(rig);
-    if (!record || record->figureMode) return false;
-    for (const SkeletonRecord& layer : LayersAbove(GetBaseLayer(*record)))
-        for (int part : kLimbs)
-            if (GetLimbRecordOfPart(layer, part)->retargetState) return true;
-    return false;
-}
-
-// A pose without keys stays.
-static void RetargetAgain(KavMaster& rig, const std::vector<LimbOnLayer>& retargeted) {
-    if (retargeted.empty()) return;
-    {
-        const ShownPose shown(rig);
-        for (SkeletonRecord& layer : LayersAbove(GetBaseLayer(*GetOwnRecord(rig))))
-            RetargetAgain(rig, layer, retargeted, true);
-    }
-    ShowsEditedPose(rig) ? TellPosedRigChanged(rig, RigChange::Motion)
-                         : TellRigChanged(rig, RigChange::Motion);
-}
-
-void RetargetOverChanges(KavMaster& rig, const SkeletonRecord& before) {
-    if (!HasRetargetedLimbs(rig) || before.figureMode) return;
-    const std::vector<LimbOnLayer> over = FindLimbsOverChanges(before, *GetOwnRecord(rig));
-    if (over.empty()) return;
-    const LayersCopy former(before);
-    RetargetAgain(rig, FindRetargetedLimbs(rig, *former.base, [&over](int layer, int part) {
-                      return std::ranges::any_of(over, [=](const LimbOnLayer& limb) {
-                          return limb.layer == layer && limb.part == part;
-                      });
-                  }));
-}
-
-std::vector<KavMaster*> CollectRigsRetargetedTo(const KavMaster& reference) {
-    std::vector<KavMaster*> rigs;
-    for (KavMaster* rig : LivingMasters())
-        if (rig->retarget.retargetMaster == &reference && rig->retarget.retargetMode == RetargetToReference &&
-            HasRetargetedLimbs(*rig))
-            rigs.push_back(rig);
-    return rigs;
-}
-
-// On any layer.
-static bool IsLimbMoved(const SkeletonRecord& before, const SkeletonRecord& now, int part) {
-    if (CountLayers(before) != CountLayers(now)) return true;
-    const SkeletonRecord* former = &GetBaseLayer(before);
-    for (const SkeletonRecord& layer : LayersOf(now)) {
-        if (!IsLimbMovedAlike(*former, layer, part)) return true;
-        former = former->layerAbove;
-    }
-    return false;
-}
-
-void RetargetRigsTo(KavMaster& reference, const SkeletonRecord& before) {
-    const std::vector<KavMaster*> rigs = CollectRigsRetargetedTo(reference);
-    SkeletonRecord* const record = reference.records.record;
-    if (rigs.empty() || !record || record->figureMode || before.figureMode) return;
-    const bool isElsewhere = before.rootMatrix != record->rootMatrix;
-    const auto isMoved = [&](int, int part) { return isElsewhere || IsLimbMoved(before, *record, part); };
-    if (std::ranges::none_of(kLimbs, [&](int part) { return isMoved(0, part); })) return;
-    const LayersCopy former(before);
-    for (KavMaster* rig : rigs) {
-        std::vector<LimbOnLayer> retargeted;
-        {
-            const OtherRecord asBefore(reference, *former.current);
-            retargeted = FindRetargetedLimbs(*rig, GetBaseLayer(*GetOwnRecord(*rig)), isMoved);
-        }
-        RetargetAgain(*rig, retargeted);
     }
 }
 

@@ -38,11 +38,6 @@ void RetargetLimbs(KavMaster& rig, SkeletonRecord& source);
 // found before the change.
 std::vector<LimbOnLayer> FindRetargetedLimbs(KavMaster& rig, SkeletonRecord& base);
 void RetargetAgain(KavMaster& rig, SkeletonRecord& layer, const std::vector<LimbOnLayer>& retargeted);
-// At the end of an edit: limbs follow what has changed on the layers below them.
-void RetargetOverChanges(KavMaster& rig, const SkeletonRecord& before);
-// The same for the limbs of other rigs, on their layers.
-void RetargetRigsTo(KavMaster& reference, const SkeletonRecord& before);
-std::vector<KavMaster*> CollectRigsRetargetedTo(const KavMaster& reference);
 void ToggleLimbRetarget(KavMaster& rig, int limb);
 void ChangeLimbRetargetState(KavMaster& rig, int limb, bool on);
 void SetLimbRetargetFlag(KavMaster& rig, LimbRecord& limb, bool on);

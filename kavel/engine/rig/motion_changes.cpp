@@ -254,12 +254,9 @@ void AddBodyChanges(const SkeletonRecord& before, const SkeletonRecord& now, Cha
             MergeChangedInterval(changed, {flight.liftOffTime, flight.landingTime});
 }
 
-bool IsSameBesideKeys(const SkeletonRecord& before, const SkeletonRecord& now) {
-    return IsSameWithoutKeys(before, now) && AreSameFootsteps(before.footsteps, now.footsteps);
-}
-
 void AddLayerChanges(const SkeletonRecord& before, const SkeletonRecord& now, ChangedTimes& changed) {
-    if (!IsSameBesideKeys(before, now)) return void(MergeChangedInterval(changed, Interval::AllTime()));
+    if (!IsSameWithoutKeys(before, now) || !AreSameFootsteps(before.footsteps, now.footsteps))
+        return void(MergeChangedInterval(changed, Interval::AllTime()));
     const auto compare = [&changed](const auto& a, const auto& b) {
         FindKeyChanges(a.keys, b.keys, changed);
     };
@@ -284,13 +281,6 @@ ChangedTimes FindMotionChanges(const SkeletonRecord& before, const SkeletonRecor
         AddLayerChanges(*former, *layer, changed);
     if (former || layer) MergeChangedInterval(changed, Interval::AllTime());
     return changed;
-}
-
-bool IsLimbMovedAlike(const SkeletonRecord& before, const SkeletonRecord& now, int part) {
-    ChangedTimes changed;
-    AddBodyChanges(before, now, changed);
-    AddLimbChanges(*GetLimbRecordOfPart(before, part), *GetLimbRecordOfPart(now, part), changed);
-    return changed.empty() && IsSameBesideKeys(before, now);
 }
 
 }  // namespace kavel

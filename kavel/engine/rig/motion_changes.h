@@ -12,7 +12,5 @@ struct SkeletonRecord;
 // Of all layers. Both records stand at the same place in their rigs. Left out is what comes from the scene: the
 // rig's placement, and what its limbs and head follow.
 ChangedTimes FindMotionChanges(const SkeletonRecord& before, const SkeletonRecord& now);
-// On one layer: neither the limb's own keys have changed nor those of the body that carries it.
-bool IsLimbMovedAlike(const SkeletonRecord& before, const SkeletonRecord& now, int part);
 
 }  // namespace kavel

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "kavel/copypaste/copy_undo.h"
-#include "kavel/copypaste/retargeting.h"
 #include "kavel/curves/value_curve_undo.h"
 #include "kavel/engine/rig/motion_changes.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -281,17 +280,9 @@ void KavMasterRest::Redo() {
     AddRestoredRig({WeakReference(rig), after.get(), former, RestoredRig::Redone, flags});
 }
 
-// Hands and feet that were retargeted follow the edit, on the rig's layers and on those of others.
-static void RetargetAfterEdit(KavMaster& rig, const RigSnapshot& before) {
-    if (!IsShown(&rig) || rig.life.beingCreated || !before.own) return;
-    RetargetOverChanges(rig, *before.own->current);
-    RetargetRigsTo(rig, before.shown ? *before.shown->current : *before.own->current);
-}
-
 void KavMasterRest::EndHold() {
     KavMaster* rig = Master();
     if (!rig) return;
-    RetargetAfterEdit(*rig, *before);
     AskPanelRefresh();
     rig->Flags() &= ~Animatable::FLAG_RECORDED;
     MarkEditedClip(*rig->sources.moflow);
@@ -321,15 +312,13 @@ void BeginScriptedStep() {
 
 void SaveUndoOfHoldingRigs(KavMaster& rig) {
     if (!theHold.Holding()) return;
-    for (const auto& others : {CollectRigsThatHoldOn(rig), CollectRigsRetargetedTo(rig)})
-        for (KavMaster* other : others)
-            if (PutRecord(*other, 0)) SaveUndoOfHoldingRigs(*other);
+    for (KavMaster* other : CollectRigsThatHoldOn(rig))
+        if (PutRecord(*other, 0)) SaveUndoOfHoldingRigs(*other);
 }
 
 // Else a pose without keys has to be kept, or the keys of those who hold on to something that moves.
 static bool ChangesNothingButLayer(KavMaster& rig) {
-    return !ShowsEditedPose(rig) && !rig.evaluation.presentPose && CollectRigsThatHoldOn(rig).empty() &&
-           CollectRigsRetargetedTo(rig).empty();
+    return !ShowsEditedPose(rig) && !rig.evaluation.presentPose && CollectRigsThatHoldOn(rig).empty();
 }
 
 void SaveUndo(KavMaster& rig, unsigned flags) {

@@ -286,33 +286,6 @@ TEST_F(Retargeting, FeetOnOneLayerStayPinnedWhenThoseOfTheNextAreNot) {
         EXPECT_LT(Length(EndOf(rig, leg, frame * 160) - base[frame]), 0.5f) << frame;
 }
 
-TEST_F(Retargeting, AnArmThatWasOnlyKeyedFollowsAnEditBelow) {
-    KavMaster& rig = MakeMovingRig();
-    const int arm = part::RightArm, time = TicksPerSecond / 2;
-    const Point3 lower(0, 0, -5);
-    const auto edit = [](const auto& change) {
-        theHold.Begin();
-        change();
-        theHold.Accept("Edit");
-    };
-    edit([&] {
-        rig.CreateLayer(1, "Lower");
-        rig.SetKavelPosition(EndOf(rig, part::Horizontal, 0) + lower, 0, rig.GetNode(part::Horizontal, 0),
-                             true);
-        rig.SetLimbRetargetState(arm, true);
-    });
-    edit([&] { rig.RetargetToBaseLayer(true); });
-    rig.SetCurrentLayer(0);
-    rig.UpdateAfterLayerChange();
-    edit([&] {
-        rig.SetKavelPosition(EndOf(rig, arm, time) + Point3(0, 0, 9), time, rig.GetNode(arm, 3), true);
-    });
-    const Point3 base = EndOf(rig, arm, time);
-    rig.SetCurrentLayer(1);
-    rig.UpdateAfterLayerChange();
-    EXPECT_LT(Length(EndOf(rig, arm, time) - base - lower), 0.1f);
-}
-
 TEST_F(Retargeting, FeetStandOnASlopeUnderALowerBody) {
     KavMaster& rig = MakeWalkingRig(6);
     SkeletonRecord& record = *rig.records.record;
