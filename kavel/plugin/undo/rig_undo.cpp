@@ -344,17 +344,6 @@ bool RestoreSavedRecord(KavMaster& rig, bool beforeCloning) {
     return true;
 }
 
-bool TakeRefusedDragBack(KavMaster& rig, bool beforeCloning) {
-    if (!ScriptedChange::IsRunning()) {
-        theHold.Cancel();
-        for (KavMaster* dragged : CollectSceneRigs())
-            DropPendingEdits(*dragged);  // others may have been, too
-        return true;
-    }
-    RestoreSavedRecord(rig, beforeCloning);
-    return false;
-}
-
 RefusableEdit::RefusableEdit(KavMaster& rig) : master(&rig) {
     if (!(rig.Flags() & Animatable::FLAG_RECORDED) || !rig.records.record) return;
     before = std::make_unique<LayersCopy>(*rig.records.record);
