@@ -292,9 +292,7 @@ void KavMasterRest::EndHold() {
 }
 
 int KavMasterRest::Size() {
-    KavMaster* rig = Master();
-    const bool isUnchanged = rig && nodesAfter && *nodesBefore == *nodesAfter && curves->IsEmpty() && before->IsStateOf(*rig);
-    return isUnchanged ? 0 : std::max(size, 1);
+    return std::max(size, 1);
 }
 
 static bool PutRecord(KavMaster& rig, unsigned flags) {

@@ -250,42 +250,6 @@ TEST_F(Undo, TakesBackCommands) {
     }
 }
 
-// Whoever undoes after such an edit means the one before.
-TEST_F(Undo, HasNoStepForAnEditThatChangesNothing) {
-    KavMaster& rig = MakeMovingRig({.tailLinks = 3});
-    INode* foot = rig.GetNode(part::LeftLeg, 2);
-    SkeletonRecord& record = *rig.records.record;
-    rig.SetFreeKey(0, foot);
-    const struct {
-        const char* what;
-        bool isChange;
-        std::function<void()> apply;
-    } EDITS[] = {
-        {"the same gravity", false, [&] { rig.SetGravAccel(rig.GetGravAccel()); }},
-        {"another gravity", true, [&] { rig.SetGravAccel(500); }},
-        {"the same body", false, [&] { rig.SetBodyType(rig.GetBodyType()); }},
-        {"another body", true, [&] { rig.SetBodyType(2); }},
-        {"the same dynamics", false, [&] { rig.SetDynamicsType(rig.GetDynamicsType()); }},
-        {"a free key that is free", false, [&] { rig.SetFreeKey(0, foot); }},
-        {"a planted key", true, [&] { rig.SetPlantedKey(0, foot); }},
-        {"a selected key", true, [&] { record.spine.keys.track->SetKeySelected(1, true); }},
-        {"tension", true, [&] { record.spine.keys.track->keys.Edit(1).tcb.tension = 30; }},
-        {"a layer's name", true, [&] { std::strcpy(record.layerName, "Ground"); }},
-        {"twist", true, [&] { rig.SetTwistBias(part::LeftThighTwist, 0.7f); }},
-        {"a pose without a key", true, [&] { rig.SetKavelRotation(Quat(0, 0, 0.6f, 0.8f), 0, foot, 0); }},
-        {"that pose dropped", true, [&] { TellRigChanged(rig, RigChange::Motion); }},
-        {"the pose of the keys", false, [&] { TellRigChanged(rig, RigChange::Motion); }},
-    };
-    for (const auto& [what, isChange, apply] : EDITS) {
-        const unsigned steps = theHold.StepsMade();
-        theHold.Begin();
-        SaveUndo(rig, 0);
-        apply();
-        theHold.Accept(what);
-        EXPECT_EQ(theHold.StepsMade() - steps, unsigned(isChange)) << what;
-    }
-}
-
 // Extra tracks lengthen a link and move where a tail begins, turn a part that had no keys, and have no part
 // in what other edits change.
 TEST_F(Undo, LeavesExtraTracksAsTheyAre) {
