@@ -14,7 +14,6 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/key_writers.h"
-#include "platform/host/core/progress.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/track_view/track_view.h"

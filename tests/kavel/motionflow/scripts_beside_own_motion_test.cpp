@@ -8,7 +8,6 @@
 
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/prop_keys.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/rig_lookup.h"

@@ -5,7 +5,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/body_control.h"
-#include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/master/rig_lookup.h"

@@ -21,8 +21,6 @@
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/host_user.h"
-#include "platform/host/script/parser.h"
-#include "platform/windows/runtime.h"
 #include "platform/windows/user.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/panel_test.h"
