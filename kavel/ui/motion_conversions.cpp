@@ -31,7 +31,6 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
-#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
@@ -119,16 +118,11 @@ void ConvertToFreeForm(KavMaster& rig) {
     UpdatePostMatrices(rig, *rig.records.record);
     const WaitCursor wait;
     SkeletonRecord& record = *rig.records.record;
-    const std::unique_ptr<SkeletonRecord> walk = CopyMotion(record);
     KeyEveryFrame(rig);
     if (modeSwitches.keyPerFrame) record.freeForm = record.footsteps.allFreeForm = 1;  // the keys say all
     {
         const KeysWithoutExtraTracks own(rig);
         WalkWithoutFootsteps(record);
-    }
-    {
-        const OtherRecord shown(rig, *walk);
-        BendLimbsForExtraTracks(record, rig, 0);
     }
     ShowConvertedMotion(rig);
 }
@@ -151,11 +145,6 @@ int ConvertToFootSteps(KavMaster& rig) {
         const WaitCursor wait;
         SkeletonRecord& record = *rig.records.record;
         UpdateMotionRange(record);
-        {
-            const std::unique_ptr<SkeletonRecord> free = CopyMotion(record);
-            const OtherRecord shown(rig, *free);
-            LetFeetForgetExtraTracks(record, rig);
-        }
         // Keys at every frame hold no foot: the keys before them tell where one stands.
         const std::unique_ptr<SkeletonRecord> kept = modeSwitches.keyPerFrame ? CopyMotion(record) : nullptr;
         SkeletonRecord& motion = kept ? *kept : record;

@@ -34,12 +34,6 @@ Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, 
 void TakeExtraTracksOff(KavMaster& master, const std::vector<int>& parts, int t);
 void TakeAllExtraTracksOff(KavMaster& master, int t);
 
-// Limbs in free form go along with the body, wherever extra tracks take it: their keys are bent for that. A motion
-// that becomes one in free form has yet to learn it, from what the rig shows. Time 0 of its keys is the start.
-void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start);
-// Before a motion in free form goes onto footsteps: there, feet keep to their way.
-void LetFeetForgetExtraTracks(SkeletonRecord& motion, KavMaster& rig);
-
 // As long as this lives, no other extra track turns or moves a node of the rig.
 class OnlyExtraTrack {
   public:
