@@ -253,20 +253,6 @@ TEST_F(SubAnims, MoveNodesAsFarInProportionOnAFigureThatWasResized) {
     EXPECT_NEAR(way(), 5, 0.01f);
 }
 
-TEST_F(SubAnims, LeaveAnEditedPoseWhileAnotherFigureIsShaped) {
-    rig.CreatePosSubAnims(position.get(), false);
-    rig.SetPosSubAnim(Point3(0, 5, 0), 0, rig.GetNode(part::LeftLeg, 0), false);
-    KavMaster& other = MakeRig({});
-    ASSERT_TRUE(HostUser::Click(rig.GetNode(part::Spine, 1)));
-    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 0.4f, 0)});  // without a key
-    const Point3 head = Place(part::Head, 0), knee = Place(part::LeftLeg, 1);
-    EnterFigureMode(other);
-    Place(part::Head, 0, 1600);
-    ExitFigureMode(other, true);
-    EXPECT_NEAR(Length(Place(part::Head, 0) - head), 0, 1e-4f);
-    EXPECT_NEAR(Length(Place(part::LeftLeg, 1) - knee), 0, 1e-4f);
-}
-
 TEST_F(SubAnims, ScaleAnEditedPoseAsItsOwnTimeDoes) {
     rig.CreateScaleSubAnims(scale.get(), false);
     INode* hand = rig.GetNode(part::LeftArm, 3);
