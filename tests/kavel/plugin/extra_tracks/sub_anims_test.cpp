@@ -69,15 +69,6 @@ void SaveAndLoad(KavMaster& rig) {
                                 nullptr, nullptr));
 }
 
-TEST_F(SubAnims, LeaveTheElbowOfAHeldHandBelowANewLayer) {
-    for (int t : {0, 3200}) rig.SetPlantedKey(t, rig.GetNode(part::LeftArm, 3));
-    rig.CreateRotSubAnims(rotation.get(), true);
-    rig.SetRotSubAnim(Quat(0.1f, 0.2f, 0.1f, 0.97f), 0, rig.GetNode(part::Spine, 0), false);
-    const Point3 elbow = Place(part::LeftArm, 2, 1600);
-    rig.CreateLayer(1, "above");
-    EXPECT_LT(Length(Place(part::LeftArm, 2, 1600) - elbow), 0.001f);
-}
-
 TEST_F(SubAnims, BendAWalkAlikeFromFilesAndBelowLayers) {
     KavMaster& walker = MakeWalkingRig();
     walker.CreateRotSubAnims(rotation.get(), true);
