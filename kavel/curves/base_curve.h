@@ -48,7 +48,6 @@ class TVBaseCurve {
     virtual void ScaleValues(ParamDimension* dimension, float origin, float scale, unsigned flags) {}
     virtual void AdjustTangents(TrackHit hit, const CurveView& view, int dx, int dy, unsigned flags) {}
     virtual void MouseCycleCompleted(int t) {}
-    virtual void TellIfHeldBack() {}                       // after the rig followed an edit
     virtual bool HasPendingEdit() const { return false; }  // its drag has not ended
     virtual int GetSelKeyValue(int t, float& value) = 0;   // 8: exactly one value is selected there
     virtual void SetSelKeyValue(int t, float value, unsigned flags) {}

@@ -212,10 +212,6 @@ void TVCurveHandler::MouseCycleCompleted(int t) {
     if (curve) curve->MouseCycleCompleted(t);
 }
 
-void TVCurveHandler::TellIfHeldBack() {
-    if (curve) curve->TellIfHeldBack();
-}
-
 int TVCurveHandler::GetSelKeyValue(int t, float& value) {
     return curve ? curve->GetSelKeyValue(t, value) : 0;
 }

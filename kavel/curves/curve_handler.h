@@ -85,7 +85,6 @@ class TVCurveHandler : public ReferenceMaker {
     void AdjustTangents(TrackHit hit, ParamDimension* dimension, const RECT& graph, float timeZoom,
                         int timeScroll, float valueZoom, int valueScroll, int dx, int dy, unsigned flags);
     void MouseCycleCompleted(int t);
-    void TellIfHeldBack();
     int GetSelKeyValue(int t, float& value);  // 8: exactly one value is selected there
     void SetSelKeyValue(int t, float value, unsigned flags);
     int SetSelKeyValueExpr(ParamDimension* dimension, const char* time, const char* value, unsigned flags);

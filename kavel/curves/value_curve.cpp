@@ -10,13 +10,10 @@
 #include "kavel/curves/curve_sampling.h"
 #include "kavel/curves/ghost_curves.h"
 #include "kavel/curves/quiet_edit.h"
-#include "kavel/curves/resources.h"
-#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/limb_anchors.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -310,29 +307,15 @@ void ValueBaseCurve::ApplyValueOp(const ValueOp& op, ParamDimension* dimension, 
     // Places are solved, and layers summed up, once at the end.
     if (HasLayers(*controller) || curveDisplay.curveKind == CURVES_POSITION) drawDuringMove = false;
     controller->SaveUndo(0);
-    wantedValues = FindEditedValues(op, dimension, flags);
-    if (wantedValues.empty()) return;
-    if (drawDuringMove) return WriteValues(wantedValues);
-    for (const EditedValue& edit : wantedValues) {
+    std::vector<EditedValue> values = FindEditedValues(op, dimension, flags);
+    if (values.empty()) return;
+    if (drawDuringMove) return WriteValues(values);
+    for (const EditedValue& edit : values) {
         samples.SetSampleAtTime(edit.time, edit.value);
         if (KeySelRecord* record = FindSelected(edit.time)) record->value = edit.value;
     }
-    editedValues = wantedValues;
+    editedValues = std::move(values);
     MeasureExtents();
-}
-
-bool ValueBaseCurve::IsHeldBack() {
-    constexpr float SEEN_TURN = 0.1f, SEEN_MOVE = 0.001f;  // in degrees, and of a leg's length
-    constexpr float TAKEN = 0.05f;                         // of the change
-    if (wantedValues.empty()) return false;
-    const SkeletonRecord& record = *controller->master->records.record;
-    const float seen = displayKind == SHOWS_POSITION ? SEEN_MOVE * GetLegLength(record) : SEEN_TURN;
-    const auto isSeen = [seen](const EditedValue& edit) { return Length(edit.value - edit.before) > seen; };
-    if (std::ranges::none_of(wantedValues, isSeen)) return false;
-    RefreshAfterEdit();
-    return std::ranges::all_of(wantedValues, [this](const EditedValue& edit) {
-        return Length(GetValueAt(edit.time) - edit.before) <= TAKEN * Length(edit.value - edit.before);
-    });
 }
 
 // With animation on, keys appear at the handles.
@@ -384,11 +367,6 @@ void ValueBaseCurve::MouseCycleCompleted(int) {
     editedValues.clear();
     moveSnapshot.clear();
     drawDuringMove = curveDisplay.drawDuringMove;
-}
-
-void ValueBaseCurve::TellIfHeldBack() {
-    if (IsHeldBack()) TellOnPromptLine(text::HeldInPlace);
-    wantedValues.clear();
 }
 
 // ---- Values and times that are typed.

@@ -54,7 +54,6 @@ class ValueBaseCurve : public TVBaseCurve {
     void MoveValues(ParamDimension* dimension, float delta, unsigned flags) override;
     void ScaleValues(ParamDimension* dimension, float origin, float scale, unsigned flags) override;
     void MouseCycleCompleted(int t) override;
-    void TellIfHeldBack() override;
     int GetSelKeyValue(int t, float& value) override;
     void SetSelKeyValue(int t, float value, unsigned flags) override;
     int SetSelKeyValueExpr(ParamDimension* dimension, const char* time, const char* value,
@@ -74,7 +73,6 @@ class ValueBaseCurve : public TVBaseCurve {
     bool GetDrawDuringMove() const override { return drawDuringMove; }
     void SetLayerEdit(bool on) override;
     bool GetLayerEdit() const override { return layerEdit; }
-    void ForgetWantedValues() { wantedValues.clear(); }  // the rig is as before the drag
 
   protected:
     virtual void ReadSamples() = 0;  // from those of the rig
@@ -105,7 +103,6 @@ class ValueBaseCurve : public TVBaseCurve {
         int time;
         Point3 value, before;
     };
-    std::vector<EditedValue> wantedValues;  // by the drag
     std::vector<EditedValue> editedValues;  // while the rig isn't written
     std::vector<Point3> moveSnapshot;       // values at the keys before these were dragged in time
     bool snapshotPending = false;           // keys are dragged
@@ -117,7 +114,6 @@ class ValueBaseCurve : public TVBaseCurve {
                                 // curve didn't know
     std::vector<EditedValue> FindEditedValues(const ValueOp& op, ParamDimension* dimension, unsigned flags);
     void WriteValues(const std::vector<EditedValue>& values);
-    bool IsHeldBack();  // the rig took none of the wanted values
     bool TakesWhatIsTyped();  // not for keys whose values are selected on other curves alone
     void TypeValues(const ValueOp& op, ParamDimension* dimension);
     void TypeTimes(TimeMap& map);

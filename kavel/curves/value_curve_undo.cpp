@@ -28,7 +28,6 @@ void Restore(KavMaster& master, const std::vector<CurveSelectionSnapshot>& snaps
     for (const CurveSelectionSnapshot& snapshot : snapshots) {
         ValueBaseCurve* curve = FindValueCurve(master, snapshot.part, snapshot.link);
         if (!curve) continue;
-        curve->ForgetWantedValues();
         curve->selection = snapshot.selection;
         curve->range.handles = snapshot.range;
         curve->range.dirty = LayerEditRange::REBUILD;

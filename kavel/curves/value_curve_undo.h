@@ -22,7 +22,6 @@ class ValueCurveUndoRedo {
     void CaptureForRedo(KavMaster& master);
     void RestoreForUndo(KavMaster& master);
     void RestoreForRedo(KavMaster& master);
-    bool IsEmpty() const { return undoSnapshots.empty(); }  // nothing was selected
 
   private:
     std::vector<CurveSelectionSnapshot> undoSnapshots, redoSnapshots;

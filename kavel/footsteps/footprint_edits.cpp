@@ -267,7 +267,7 @@ ChangedFootsteps FootprintControl::WidenToFormerPlaces(ChangedFootsteps changed)
 
 void FootprintControl::RestoreRig() {
     // Without a record, an older copy would take back more than this drag.
-    if (master->Flags() & FLAG_RECORDED) TakeRefusedDragBack(*master, false);
+    if (master->Flags() & FLAG_RECORDED) RestoreSavedRecord(*master, false);
     TellChanged(this);
     TellChanged(GetNodeControl(*master, part::Horizontal, 0));
 }

@@ -27,7 +27,6 @@
 #include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/plugin/undo/unchanged_layers.h"
 #include "kavel/ui/motion_panel.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/edit/hold.h"

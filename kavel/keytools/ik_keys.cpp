@@ -47,7 +47,6 @@ void ForEachSelectedLimb(KavMaster& master, Action action) {
 
 struct KindDefaults {
     float tension, continuity, bias;
-    bool IsPlain() const { return tension == 25 && continuity == 25 && bias == 25; }
 };
 
 KindDefaults GetKindDefaults(int kind) {
@@ -71,7 +70,7 @@ void KeepNextFootstep(LimbRecord& limb, int time) {
     if (key.footstepPhase == TouchDown) key.ikJoinedPivot = 0;
 }
 
-// A foot that stands longer has to come to its next key from further back. Nobody kicks it there in a few
+// A foot that stands longer has to come to its next key from further back. The gait doesn't kick it there in a few
 // frames: it swings on without that key.
 void LeaveTimeToSwing(LimbRecord& leg, int key) {
     constexpr int kSoon = 5 * kGaitFrame;
@@ -82,7 +81,8 @@ void LeaveTimeToSwing(LimbRecord& leg, int key) {
     while (key + 1 < int(keys.records.size())) {
         const LimbKeyRecord& next = keys.records[key + 1];
         const int time = keys.track->keys[key + 1].time - keys.track->keys[key].time;
-        if (next.footstepPhase != InAir || IsHeld(next) || time > kSoon) return;
+        const bool isPosed = keys.track->keys[key + 1].posedBy == PosedBy::Animator;
+        if (isPosed || next.footstepPhase != InAir || IsHeld(next) || time > kSoon) return;
         if (Distance(next.ikTarget, stands) <= kFastest * leg.totalLength * time / kGaitFrame) return;
         keys.DeleteKey(key + 1);
     }
@@ -123,8 +123,7 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     UpdateIKObjectMatrixForPart(master, part, t);
 
     const RigEdit step(master, text::SetKeyUndo);
-    const bool isNew = !track->HasKeyAtTime(t);
-    if (isNew) {
+    if (!track->HasKeyAtTime(t)) {
         limb.newKeyKindSet = 1;
         limb.newKeyIsIK = kind != FreeKey;
         if (kind == FreeKey) TakeKind(limb.current, kind);  // a held one would take the keys behind it along
@@ -143,9 +142,7 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     key.ikAnkleTension = limb.current.ikAnkleTension;
     key.ikJoinedPivot = limb.current.ikJoinedPivot;  // a sliding foot doesn't go back to the last footstep
     if (!record.freeForm) FollowFootstepPhase(record, limb, key, kind, t);
-    // A new key leaves the motion around it as it was, unless the user wants its kind to shape it.
-    const bool staysAsSet = isNew && GetKindDefaults(kind).IsPlain();
-    if (ikKeyDefaults.UseTcbIkDefaults && !staysAsSet) ApplyKindTCBDefaults(master, part, kind);
+    if (ikKeyDefaults.UseTcbIkDefaults) ApplyKindTCBDefaults(master, part, kind);
     KeyPartsAt(master, t, part, link);
     // The anchor has come here, and leaves the key so.
     if (limb.heldTime == t)

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "kavel/copypaste/track_copies.h"
-#include "kavel/engine/editing/part_rekeying.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
@@ -18,9 +17,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/euler_values.h"
-#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
-#include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/all_links.h"
@@ -36,19 +33,15 @@
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/shown_motion.h"
-#include "kavel/mocap/key_reduction.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/modes/mode_switches.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/move_all_dialog.h"
 
 namespace kavel {
 namespace {
-
-constexpr float kLeastBlend = 0.001f;
 
 void MirrorFootsteps(FootprintTrack& steps) {
     for (int i = 0; i < steps.count; ++i) {
@@ -92,33 +85,6 @@ void MirrorXtra(SkeletonRecord& record, const SkeletonRecord& original, int part
     for (int link = 0; link < GetLinkCount(record, part); ++link) MirrorLinkTangents(record, part, link);
 }
 
-// What holds one limb does not hold the other. Both go on as they did, by the keys that this needs. The copy
-// has the motion that the rig shows.
-void FreeLimbsOfObjects(KavMaster& master, SkeletonRecord& copy) {
-    const auto follows = [&master](int part) { return GetIKObject(master, part) != nullptr; };
-    if (std::ranges::none_of(kLimbs, follows)) return;
-    SkeletonRecord everyFrame(true, false);
-    CopyWithoutKeys(everyFrame, copy);
-    const Interval motion(GetMotionStartTime(copy), GetMotionEndTime(copy));
-    const auto isHeld = [](const LimbKeyRecord& key) { return key.ikBlend > kLeastBlend; };
-    for (int part : kLimbs) {
-        LimbKeyList& keys = GetLimbRecordOfPart(copy, part)->keys;
-        if (!(follows(part) || follows(GetOppositePartId(part))) ||
-            std::ranges::none_of(keys.records, isHeld))
-            continue;
-        KeyPartInEveryFrame(everyFrame, part, motion, [&](int time) -> const SkeletonRecord& {
-            SkeletonRecord& shown = *master.records.record;
-            UpdateIKObjectMatrices(master, time);
-            EvaluatePosture(shown, time, 1);
-            RunForwardKinematics(shown, true);
-            return shown;
-        });
-        for (LimbKeyRecord& key : keys.records.EditAll())
-            if (isHeld(key)) FreeLimbKey(key);
-    }
-    PutBackMissingKeys(copy, everyFrame, true);
-}
-
 // A part without keys stays as it is posed, so that its pose is mirrored itself. Tail, ponytails and props
 // keep theirs, like their keys.
 void MirrorPosesWithoutKeys(SkeletonRecord& record, const SkeletonRecord& original) {
@@ -133,29 +99,11 @@ void MirrorPosesWithoutKeys(SkeletonRecord& record, const SkeletonRecord& origin
     }
 }
 
-// A foot that hangs over its place, because the leg is too short for the moment, stands there otherwise. One
-// limb may reach what the other one can't.
-void MirrorHeldPlaces(KavMaster& master, SkeletonRecord& record, const SkeletonRecord& original) {
-    for (const int part : kLimbs) {
-        const LimbRecord& held = *GetLimbRecordOfPart(original, part);
-        LimbRecord& limb = *GetLimbRecordOfPart(record, GetMirrorPart(record, part, -1));
-        if (HasLimbIKObjectMatrix(held) || HasLimbIKObjectMatrix(limb)) continue;
-        for (int k = 0; k < int(limb.keys.records.size()); ++k) {
-            if (!HoldsPlace(limb.keys.records[k])) continue;
-            Point place = held.keys.records[k].firstPivot;
-            place.z = -place.z;
-            limb.keys.records.Edit(k).firstPivot = place;
-            SolveHeldKey(master, record, limb, k, false);
-        }
-    }
-}
-
 // Limbs come last: a held one is set again from the posture of the body.
 void MirrorKeys(KavMaster& master, SkeletonRecord& record) {
     const auto original = std::make_unique<SkeletonRecord>(true, false);
     CopyStructureAndPosture(*original, record, true);
     CopySkeletonRecord(*original, record);
-    FreeLimbsOfObjects(master, *original);
     if (!record.freeForm) MirrorFootsteps(record.footsteps);
     MirrorCentreOfMass(record);
     for (int part : {part::Spine, part::Pelvis, part::Head})
@@ -166,7 +114,6 @@ void MirrorKeys(KavMaster& master, SkeletonRecord& record) {
     FitPostureToOtherSide(*original, record);
     MirrorPosesWithoutKeys(record, *original);
     FreeUnkeyedLimbs(record);
-    MirrorHeldPlaces(master, record, *original);
     RegenerateLegFootstepKeys(record);
 }
 

@@ -1,5 +1,5 @@
 // Links with keys of their own. Both sides of the body share a group's setting. Splitting copies every key to
-// all links; joining keys the motion between them first, so that it stays the same.
+// all links; joined links have a key wherever one of them had.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -7,18 +7,14 @@
 
 #include "kavel/engine/editing/part_rekeying.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
-#include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/keytools/separate_tracks.h"
-#include "kavel/mocap/key_reduction.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -169,55 +165,15 @@ void SetDigitSeparateTracks(KavMaster& rig, SkeletonRecord& record, int digits, 
     kavel::SyncLinkTrackCounts(record);
 }
 
-// What moves links by their own keys. Held limbs are keyed as a whole, and footsteps lead legs.
-bool MovesBetweenKeysOfOthers(const SkeletonRecord& record, int part) {
-    const KeyTrack* track = GetPartKeyTrack(record, part);
-    if (record.layerBelow || !track || !track->separateTracks) return false;
-    const LimbRecord* limb = GetLimbRecordOfPart(record, part);
-    return !limb || (std::ranges::none_of(limb->keys.records, HoldsPlace) &&
-                     (record.freeForm || !IsLegGroupPartId(part)));
-}
+}  // namespace
 
-// A key of all links bends the way of each: some more may have to keep it.
-template <typename Join>
-void JoinAsTheyMove(SkeletonRecord& record, int part, Join join) {
-    SkeletonRecord everyFrame(true, false);
-    CopyWithoutKeys(everyFrame, record);
-    const auto poseAt = [&](int time) -> const SkeletonRecord& {
-        EvaluatePosture(record, time, 1);
-        RunForwardKinematics(record, true);
-        return record;
-    };
-    const bool isLimb = GetLimbRecordOfPart(record, part);
-    {
-        const KeptPosture shown(record);
-        for (int side : {part, isLimb ? GetOppositePartId(part) : part})
-            if (MovesBetweenKeysOfOthers(record, side))
-                KeyPartInEveryFrame(everyFrame, side, *GetPartKeyTrack(record, side), poseAt);
-    }
-    join();
-    if (GetPartKeyTrack(record, part)->separateTracks) return;
-    const KeptPosture shown(record);
-    PutBackMissingKeys(record, everyFrame, isLimb, {}, Fingers::Stay);
-}
-
-void ChangeTracks(KavMaster& rig, SkeletonRecord& record, int part, bool on, bool quiet) {
+void ChangeSeparateTracks(KavMaster& rig, SkeletonRecord& record, int part, bool on, bool quiet) {
     int limb = 0, digits = 0;
     if (GetLimbGroupParts(part, &limb, &digits))
         part == limb ? SetLimbSeparateTracks(record, part, on)
                      : SetDigitSeparateTracks(rig, record, part, on, quiet);
     else if (IsChainPartId(part) || part == part::Neck)
         SetChainSeparateTracks(record, part, on);
-}
-
-}  // namespace
-
-void ChangeSeparateTracks(KavMaster& rig, SkeletonRecord& record, int part, bool on, bool quiet) {
-    const auto change = [&] { ChangeTracks(rig, record, part, on, quiet); };
-    if (!on && GetPartKeyTrack(record, part) && kavel::GetSeparateTracks(record, part))
-        JoinAsTheyMove(record, part, change);
-    else
-        change();
 }
 
 void ChangeShownSeparateTracks(KavMaster& rig, int part, bool on, bool quiet) {

@@ -27,7 +27,6 @@
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/record_placement.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/rescaling.h"
@@ -143,14 +142,6 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
     }
     mixdown.rootMatrix = MixAnim().rootMatrix;  // where the mix was moved to
     nodesAlone.reset();
-    {
-        const OtherRecord shown(*master, MixAnim());
-        const int showsMix = std::exchange(master->modes.mixerMode, 1), shownMode = std::exchange(mode, RawMix);
-        BendLimbsForExtraTracks(mixdown, *master, 0);
-        master->modes.mixerMode = showsMix;
-        mode = shownMode;
-        ForgetPose(*master);
-    }
     if (settings.filterHyperExtLegs)
         for (LimbRecord& leg : mixdown.Legs())
             FixKneeExtension(mixdown, leg, 0, int(leg.keys.records.size()), settings.maxKneeAngle);

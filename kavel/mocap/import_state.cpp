@@ -45,14 +45,6 @@ std::shared_ptr<const MocapImportState> SaveMocapImportState(bool withRecords) {
     return state;
 }
 
-bool IsImportUnchangedSince(const MocapImportState& state) {
-    const MocapImport& import = GetMocapImport();
-    for (size_t i = 0; i < std::size(SWITCHES); ++i)
-        if (state.switches[i] != import.*SWITCHES[i]) return false;
-    return !state.records[0] && state.capture == import.capture && state.converted == import.converted &&
-           state.range.capture == import.convertedRange.capture && state.sourceFileName == import.sourceFileName;
-}
-
 void RestoreMocapImportState(const MocapImportState& state) {
     MocapImport& import = GetMocapImport();
     for (size_t i = 0; i < std::size(SWITCHES); ++i) import.*SWITCHES[i] = state.switches[i];

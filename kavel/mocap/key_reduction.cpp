@@ -470,23 +470,9 @@ static std::array<KeyReduction, int(CapturePart::Count)> ChooseLimbsOrAllElse(bo
     return parts;
 }
 
-void PutBackMissingKeysOfFreeLimbs(SkeletonRecord& target, const SkeletonRecord& reference) {
-    const auto limbs = ChooseLimbsOrAllElse(true);
-    ReduceKeys(target, {.reference = reference,
-                        .parts = limbs.data(),
-                        .keepsKeys = true,
-                        .isPatchwork = true,
-                        .fingersMayStray = true});
-}
-
-void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs,
-                        const LimbPoser& poseHeldLimb, Fingers fingers) {
+void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs) {
     const auto parts = ChooseLimbsOrAllElse(ofLimbs);
-    ReduceKeys(target, {.reference = reference,
-                        .parts = parts.data(),
-                        .keepsKeys = true,
-                        .poseHeldLimb = poseHeldLimb,
-                        .fingersMayStray = fingers == Fingers::MayStray});
+    ReduceKeys(target, {.reference = reference, .parts = parts.data(), .keepsKeys = true});
     if (ofLimbs) return;
     std::vector<AppendageReduction> appendages;
     for (int part : {part::Tail, part::Pony1, part::Pony2, part::Prop1, part::Prop2, part::Prop3})

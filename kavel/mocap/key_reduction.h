@@ -20,10 +20,8 @@ struct KeyReductionJob {
     bool onFootsteps = false;         // their keys stay
     const int* range = nullptr;       // first and last time; null: all keys
     MocapImport* import = nullptr;    // shows the progress; the spine follows its capture, if it has one
-    bool keepsKeys = false;           // none is dropped, only those come back that the motion needs
+    bool keepsKeys = false;           // none is dropped, only those come back that the motion needs; fingers may stray
     LimbPoser poseHeldLimb = {};      // null: by the keys alone
-    bool isPatchwork = false;         // the reference lacks frames in which limbs stay as they are
-    bool fingersMayStray = false;     // five times as far as all else
 };
 
 // The body and its limbs. False when the user stopped it.
@@ -39,11 +37,7 @@ void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& refere
 
 // Adds keys to a motion that has some of the reference's, wherever it would stray from it: of the limbs, or
 // of all else. A mix would get keys all over for what its fingers do on the way: they may stray more.
-enum class Fingers { MayStray, Stay };
-void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs,
-                        const LimbPoser& poseHeldLimb = {}, Fingers fingers = Fingers::MayStray);
-// The same for limbs whose reference only has keys in the frames in which nothing holds them. All else stays.
-void PutBackMissingKeysOfFreeLimbs(SkeletonRecord& target, const SkeletonRecord& reference);
+void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs);
 
 // The same for a rig's own keys, of whatever motion. The capture import then has the motion as it was in
 // place of a capture.

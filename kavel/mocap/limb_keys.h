@@ -31,8 +31,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
           isLeg(IsLegGroupPartId(part)),
           byPlace(job.keepsKeys),
           poseHeld(job.poseHeldLimb),
-          isPatchwork(job.isPatchwork),
-          digitsShare(isLeg || job.fingersMayStray ? kShare : 1),
+          digitsShare(isLeg || job.keepsKeys ? kShare : 1),
           otherLeg(isLeg ? &target.legs[&limb == &target.legs[0]] : nullptr) {
         if (otherLeg) otherKeys = std::exchange(otherLeg->keys.records, {});
     }
@@ -86,7 +85,6 @@ class LimbKeys : public PartKeys<LimbKeyList> {
         if (isAsked(End)) EvaluateHandOrFootAtTime(target, limb, time, curves);
     }
     float Difference(int time, int linkTrack) override {
-        if (isPatchwork && !reference.track->HasKeyAtTime(time)) return 0;
         const LimbKeyRecord &found = limb.current, &wanted = Reference(time);
         if (isHeld && linkTrack == 0) return std::max(ErrorOfPlace(time), ErrorOfDigits(found, wanted));
         if (isHeld && byPlace) return 0;
@@ -117,7 +115,6 @@ class LimbKeys : public PartKeys<LimbKeyList> {
 
   private:
     bool MayBeHeld(int time) const {
-        if (isPatchwork) return false;
         const int key = list.track->FindKeyAtOrBeforeTime(time);
         const int next = std::min(key + 1, int(list.records.size()) - 1);
         return list.records[key].ikBlend > 0 || list.records[next].ikBlend > 0;
@@ -185,7 +182,6 @@ class LimbKeys : public PartKeys<LimbKeyList> {
     LimbRecord& limb;
     const bool isLeg, byPlace;
     const LimbPoser& poseHeld;
-    const bool isPatchwork;
     const float digitsShare;
     bool isHeld = false;  // as it was posed last
     // Without keys it isn't posed again and again while this one is measured.

@@ -159,6 +159,5 @@ int CaptureTalentPose(MocapImport& import, KavMaster& master, int t);
 struct MocapImportState;
 std::shared_ptr<const MocapImportState> SaveMocapImportState(bool withRecords);
 void RestoreMocapImportState(const MocapImportState& state);
-bool IsImportUnchangedSince(const MocapImportState& state);  // nothing was imported since, or converted
 
 }  // namespace kavel

@@ -206,8 +206,6 @@ class MoFlow : public IMoFlow {
     // It is filed with the scene, whose clips are read anew and stand as the own motion begins then.
     void UpdatePathForScene();
     void ShowChanges();
-    // Another number for each way through the script; 0: the rig doesn't play it.
-    std::uint64_t GetPlayedWay() const;
     void ContinueScriptAnimation(int t);  // a clip was added that begins then; what lies before stays
 
     // Of a file; new things stand in front. The first also reads the clips' motion.

@@ -249,11 +249,6 @@ void MoFlow::ShowChanges() {
     UpdateScriptListBox(true, true);
 }
 
-std::uint64_t MoFlow::GetPlayedWay() const {
-    if (!master || editing || !IsDrivenByMotionFlow(*master)) return 0;
-    return GetPathSource(activeScript, *GetOwnRecord(*master));
-}
-
 void MoFlow::ComputePath() {
     if (!master || !master->records.record) return;
     ComputeItemStartTimes();

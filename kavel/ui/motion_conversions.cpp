@@ -12,22 +12,16 @@
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_posers.h"
-#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
-#include "kavel/engine/posture/limbs/limb_pivots.h"
-#include "kavel/engine/posture/limbs/limb_target.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
-#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/figure/display_settings.h"
 #include "kavel/keytools/limb_anchors.h"
 #include "kavel/keytools/motion_baking.h"
@@ -37,7 +31,6 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
-#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
@@ -77,47 +70,9 @@ std::unique_ptr<SkeletonRecord> CopyMotion(const SkeletonRecord& record) {
     return copy;
 }
 
-// One that touches the ground for a moment has no footstep that would hold it there: it goes on with those
-// around it.
-void LetGoOfFeetWithoutFootsteps(SkeletonRecord& record) {
-    for (LimbRecord& leg : record.Legs()) {
-        if (HasLimbIKObjectMatrix(leg)) continue;
-        for (std::size_t k = 0; k < leg.keys.records.size(); ++k)
-            if (leg.keys.records[k].footstepPhase == InAir &&
-                !record.footsteps.IsInFreeFormPeriod(leg.keys.track->keys[k].time))
-                FreeLimbKey(leg.keys.records.Edit(k));
-    }
-}
-
-// A foot that stood for a while before the first key that holds it, or behind the last one, is held from
-// where it comes down until it leaves.
-void KeyLegsWhereTheyStand(SkeletonRecord& record) {
-    for (int side = 0; side < 2; ++side) {
-        LimbRecord& leg = record.legs[side];
-        const KeyTrack& keys = *leg.keys.track;
-        const int part = GetLimbPartId(record, leg);
-        const auto keyAt = [&](int time) {
-            EvaluatePosture(record, time, 1);
-            SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
-        };
-        const auto isHeldWithin = [&](const StepEntry& step, int k) {
-            return k >= 0 && k < keys.GetNumKeys() && keys.keys[k].time >= step.start &&
-                   keys.keys[k].time <= step.End() && IsHeld(leg.keys.records[k]);
-        };
-        for (const StepEntry& step : record.footsteps.sideLists[side]) {
-            const int last = keys.FindKeyAtOrBeforeTime(step.End());
-            if (isHeldWithin(step, last) && keys.keys[last].time < step.End()) keyAt(step.End());
-            const int first = keys.FindKeyAtOrBeforeTime(step.start) + 1;
-            const bool hasKey = first > 0 && keys.keys[first - 1].time == step.start;
-            if (!hasKey && isHeldWithin(step, first)) keyAt(step.start);
-        }
-    }
-}
-
 // The keys make the motion from now on, and footsteps follow from them.
 void StandOnNewFootsteps(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
-    KeyLegsWhereTheyStand(record);
     record.freeForm = track.allFreeForm = 0;
     ForgetPosersBesideFootsteps(record);
     StampFootstepPhasesIntoKeys(record, track, false);
@@ -127,7 +82,6 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
     BuildAirbornePeriods(record);
     UpdateKeyFootstepPhases(record);
     RecordKeyFootstepPhases(record);
-    LetGoOfFeetWithoutFootsteps(record);
     RegenerateLegFootstepKeys(record);
 
     int start = 0, end = 0;
@@ -163,16 +117,11 @@ void ConvertToFreeForm(KavMaster& rig) {
     UpdatePostMatrices(rig, *rig.records.record);
     const WaitCursor wait;
     SkeletonRecord& record = *rig.records.record;
-    const std::unique_ptr<SkeletonRecord> walk = CopyMotion(record);
     KeyEveryFrame(rig);
     if (modeSwitches.keyPerFrame) record.freeForm = record.footsteps.allFreeForm = 1;  // the keys say all
     {
         const KeysWithoutExtraTracks own(rig);
         WalkWithoutFootsteps(record);
-    }
-    {
-        const OtherRecord shown(rig, *walk);
-        BendLimbsForExtraTracks(record, rig, 0);
     }
     ShowConvertedMotion(rig);
 }
@@ -195,11 +144,6 @@ int ConvertToFootSteps(KavMaster& rig) {
         const WaitCursor wait;
         SkeletonRecord& record = *rig.records.record;
         UpdateMotionRange(record);
-        {
-            const std::unique_ptr<SkeletonRecord> free = CopyMotion(record);
-            const OtherRecord shown(rig, *free);
-            LetFeetForgetExtraTracks(record, rig);
-        }
         // Keys at every frame hold no foot: the keys before them tell where one stands.
         const std::unique_ptr<SkeletonRecord> kept = modeSwitches.keyPerFrame ? CopyMotion(record) : nullptr;
         SkeletonRecord& motion = kept ? *kept : record;

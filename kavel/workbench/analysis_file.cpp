@@ -37,18 +37,14 @@ KavSlaveControl* ResolveAnalysisTrack(const std::vector<KavSlaveControl*>& track
     return found == tracks.rend() ? nullptr : *found;
 }
 
-// The frames of a block as times; nothing when the file ends before them.
-std::optional<std::vector<int>> ReadMarks(CTokenLine& line) {
+// The frames of a block as times, as far as the file goes.
+std::vector<int> ReadMarks(CTokenLine& line) {
     int count = 0;
-    if (!line.ReadLineWithTokens()) return std::nullopt;
-    line.GetInt(0, count);
+    if (line.ReadLineWithTokens()) line.GetInt(0, count);
     std::vector<int> times;
     int taken = 0;
     do {
-        if (!line.ReadLine()) {
-            if (taken < count) return std::nullopt;
-            break;
-        }
+        if (!line.ReadLine()) break;
         for (int i = 0; i < line.GetTokenCount(); ++i, ++taken) {
             int frame = 0;
             if (!line.GetInt(i, frame)) continue;
@@ -63,13 +59,10 @@ std::optional<std::vector<int>> ReadMarks(CTokenLine& line) {
 
 using MarksOfTracks = std::vector<std::pair<KavSlaveControl*, std::vector<int>>>;
 
-// Nothing when the file can't be read or is cut short, or neither names a track nor has any marks. A last
-// line without an end may have lost some of its last number.
+// Nothing when the file can't be read, or neither names a track nor has any marks.
 std::optional<MarksOfTracks> ReadMarksOfTracks(const std::string& path,
                                                const std::vector<KavSlaveControl*>& tracks) {
     std::ifstream file(path);
-    if (!file.seekg(-1, std::ios::end) || file.get() != '\n') return std::nullopt;
-    file.seekg(0);
     CTokenLine line(file);
     MarksOfTracks marks;
     bool hasMarks = false;
@@ -81,11 +74,9 @@ std::optional<MarksOfTracks> ReadMarksOfTracks(const std::string& path,
             if (line.GetTokenCount() == 0) continue;
             track = ResolveAnalysisTrack(tracks, line.JoinTokens());
         }
-        const auto times = ReadMarks(line);
-        if (!times) return std::nullopt;
-        const bool isMarked = !times->empty();
-        hasMarks = hasMarks || track || isMarked;
-        if (track && isMarked) marks.push_back({track, *times});
+        const std::vector<int> times = ReadMarks(line);
+        hasMarks = hasMarks || track || !times.empty();
+        if (track && !times.empty()) marks.push_back({track, times});
     }
     if (!hasMarks) return std::nullopt;
     return marks;

@@ -4,10 +4,8 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/resource_texts.h"
 #include "kavel/workbench/analyses.h"
 #include "kavel/workbench/analysis_file.h"
-#include "kavel/workbench/resources.h"
 #include "kavel/workbench/window/workbench_window.h"
 #include "kavel/workbench/workbench_interfaces.h"
 #include "platform/host/core/core_interface.h"
@@ -32,9 +30,7 @@ void TellMarksChanged() {
 // `make` gives each track an analysis of its own.
 template <class Make>
 void AnalyzeTracks(const NodeTab& nodes, const Interval& range, Make make) {
-    const std::vector<KavSlaveControl*> tracks = CollectTracksOfNodes(nodes);
-    if (tracks.empty()) ShowResourceMessage(text::NoNodesOfRigs, AS_WARNING);
-    for (KavSlaveControl* track : tracks) {
+    for (KavSlaveControl* track : CollectTracksOfNodes(nodes)) {
         auto analysis = make(*track);
         analysis->Analyze(*track, range);
         track->curveHandler->SetAnalysisResult(std::move(analysis));
@@ -62,13 +58,11 @@ class Analyzer : public IAnalyzer {
         AnalyzeTracks(nodes, range, [=](KavSlaveControl&) { return std::make_unique<SpikeDetector>(deviation); });
     }
     void DoKneeWobbleAnalysis(NodeTab& nodes, Interval range, float frames, float fluctuation) override {
-        ExpectKnees(nodes);
         AnalyzeTracks(nodes, range, [=](KavSlaveControl&) {
             return std::make_unique<KneeWobbleDetector>(KneeWobbleLimits{WholeFrames(frames), fluctuation});
         });
     }
     void DoKneeExtensionAnalysis(NodeTab& nodes, Interval range, float kneeAngle) override {
-        ExpectKnees(nodes);
         AnalyzeTracks(nodes, range, [=](KavSlaveControl&) {
             return std::make_unique<KneeExtensionDetector>(KneeExtensionLimits{kneeAngle});
         });

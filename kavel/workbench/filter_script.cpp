@@ -88,12 +88,10 @@ class Filter : public IFilter {
     }
 
     void DoKneeWobbleFilter(NodeTab& nodes, float frames, float fluctuation, Interval range) override {
-        ExpectKnees(nodes);
         KneeWobbleFilter filter({WholeFrames(frames), fluctuation});
         FilterTracks(filter, CollectTracksToChange(nodes), &range);
     }
     void DoKneeExtensionFilter(NodeTab& nodes, float kneeAngle, Interval range) override {
-        ExpectKnees(nodes);
         KneeExtensionFilter filter({kneeAngle});
         FilterTracks(filter, CollectTracksToChange(nodes), &range);
     }

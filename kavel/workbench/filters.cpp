@@ -24,7 +24,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/curve_display.h"
-#include "kavel/workbench/eased_limb.h"
 #include "kavel/workbench/filter_kernels.h"
 #include "kavel/workbench/resources.h"
 #include "kavel/workbench/track_repairs.h"
@@ -107,12 +106,6 @@ void WriteFiltered(Samples samples, KavSlaveControl& track, INode* reference, co
     }
 }
 
-void FinishTrack(KavSlaveControl& track, EasedLimb& limb) {
-    StandOnFootsteps(*track.master, {track.part});
-    limb.Ease();
-    TellKeysEdited(track);
-}
-
 // A foot that stands and a hand that holds on go on doing so where they are.
 void KeepPlantedPlaces(KavSlaveControl& track, const PosTime& places, PosTime& filtered) {
     constexpr float kStays = 0.001f;  // of the limb's length
@@ -178,12 +171,11 @@ void BasicFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
     const Interval moving(keys.front(), keys.back());
     SaveUndo(*track.master, 0);
     EndAnchorOf(*track.master, track.part);
-    EasedLimb limb(track);
     for (const Interval& interval : ExpandFrameList(marks, half)) {
         const Interval reached = ReachKeys(interval, keys);
         Rewrite(track, Interval(reached.Start() - margin, reached.End() + margin) & moving, interval);
     }
-    FinishTrack(track, limb);
+    TellTrackFiltered(track);
 }
 
 void BasicFilter::Filter(KavSlaveControl& track, const Interval& range) {
@@ -194,9 +186,8 @@ void BasicFilter::Filter(KavSlaveControl& track, const Interval& range) {
     if (!MayWrite(track)) return;
     SaveUndo(*track.master, 0);
     EndAnchorOf(*track.master, track.part);
-    EasedLimb limb(track);
     Rewrite(track, Interval(keys.front(), keys.back()), Interval(*first, *(behind - 1)));
-    FinishTrack(track, limb);
+    TellTrackFiltered(track);
 }
 
 void BasicFilter::FilterTrack(KavSlaveControl& track, bool selectedOnly) {

@@ -1,9 +1,7 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/plugin/controllers/slave_control.h"
-#include "kavel/plugin/resource_texts.h"
 #include "kavel/workbench/key_removal.h"
 #include "kavel/workbench/knee_filters.h"
-#include "kavel/workbench/resources.h"
 #include "kavel/workbench/track_repairs.h"
 #include "kavel/workbench/workbench_interfaces.h"
 
@@ -13,12 +11,10 @@ namespace {
 // At every mark of every track that was analysed.
 void FixNodes(const NodeTab& nodes, BaseFixer& fixer) {
     std::vector<MarkedTrack> marked;
-    const std::vector<KavSlaveControl*> tracks = CollectTracksToChange(nodes);
-    for (KavSlaveControl* track : tracks) {
+    for (KavSlaveControl* track : CollectTracksToChange(nodes)) {
         const OurBaseAnalysis* analysis = track->curveHandler->GetAnalysisResult();
         if (analysis && !analysis->GetResults().empty()) marked.push_back({track, analysis->GetResults()});
     }
-    if (!tracks.empty() && marked.empty()) ShowResourceMessage(text::NothingAnalysed, AS_WARNING);
     FixTracks(fixer, marked);
 }
 

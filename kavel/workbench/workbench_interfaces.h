@@ -120,10 +120,8 @@ class IFilter : public FPStaticInterface {
 
 // In the order of the nodes, each track once.
 std::vector<KavSlaveControl*> CollectTracksOfNodes(const NodeTab& nodes);
-// Those whose keys may be changed now. A script is told why others stay as they are.
+// Those whose keys may be changed now. A script is told why a rig's stay as they are.
 std::vector<KavSlaveControl*> CollectTracksToChange(const NodeTab& nodes);
-// Only they have knees to analyse and mend; a script is told so when there is none among them.
-void ExpectKnees(const NodeTab& nodes);
 // Scripts give frames as numbers with a fraction; it is cut off.
 int WholeFrames(float frames);
 

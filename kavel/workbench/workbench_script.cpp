@@ -7,11 +7,8 @@
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/resource_texts.h"
-#include "kavel/workbench/analyses.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/display_modes.h"
-#include "kavel/workbench/resources.h"
 #include "kavel/workbench/window/workbench_window.h"
 #include "kavel/workbench/workbench_interfaces.h"
 
@@ -29,7 +26,6 @@ std::vector<KavSlaveControl*> CollectTracksOfNodes(const NodeTab& nodes) {
 
 std::vector<KavSlaveControl*> CollectTracksToChange(const NodeTab& nodes) {
     std::vector<KavSlaveControl*> tracks = CollectTracksOfNodes(nodes);
-    if (tracks.empty()) ShowResourceMessage(text::NoNodesOfRigs, AS_WARNING);
     std::map<KavMaster*, bool> mayChange;  // asked once, so that each rig tells once
     std::erase_if(tracks, [&](const KavSlaveControl* track) {
         const auto [rig, isNew] = mayChange.try_emplace(track->master, false);
@@ -37,12 +33,6 @@ std::vector<KavSlaveControl*> CollectTracksToChange(const NodeTab& nodes) {
         return !rig->second;
     });
     return tracks;
-}
-
-void ExpectKnees(const NodeTab& nodes) {
-    const std::vector<KavSlaveControl*> tracks = CollectTracksOfNodes(nodes);
-    const bool hasKnee = std::ranges::any_of(tracks, [](auto* track) { return GetKneeLimbRecord(*track); });
-    if (!tracks.empty() && !hasKnee) ShowResourceMessage(text::NoKnees, AS_WARNING);
 }
 
 int WholeFrames(float frames) {

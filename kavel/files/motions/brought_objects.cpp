@@ -24,7 +24,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
-#include "kavel/plugin/undo/edit_time.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/scene/node.h"
 
@@ -85,7 +84,7 @@ std::vector<std::string> TakeHostObjects(KavMaster& master, const KeptGrips& gri
     if (!table.applyFlag || !table.blockFound || (!table.loadHostObjects && !table.loadControllers))
         return {};
     ExtendAnimRangeToMotion(master);
-    GoToTimeOfEdit(GetCOREInterface()->GetAnimStart());
+    GetCOREInterface()->SetTime(GetCOREInterface()->GetAnimStart());
     const std::vector<std::string> missing = table.MergeHostObjectScene();
     // The scene may have the objects already, as large as the rig.
     std::array<float, 4> sizes = {}, growth;

@@ -225,9 +225,6 @@ int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, in
     // It becomes a base, whichever layer was current.
     std::ranges::copy(baseLayerName, segment.layerName);
     segment.layerActive = 1;
-    // Without the tracks it is for rigs that don't have them.
-    if (!rig.sources.hostObjects->subAnims.empty())
-        BendLimbsForExtraTracks(segment, rig, keepsTimes ? 0 : start);
     if (!isBaked) PlaceMotion(segment, placement);
     StoreMeasures(segment);
     return Write(rig, segment, path, header);

@@ -48,9 +48,7 @@ void OpenPage(HWND page) {
 void OnBiasSpinner(KavMaster& master, unsigned message, WPARAM wParam) {
     const bool isDragged = IsSpinnerDragged();
     const auto smooth = [&] {
-        if (!MayChangeChains(master))
-            TakeRefusedDragBack(master, false);
-        else if (ApplyChainTwistToSelection(master, chains_page::SmoothTwist))
+        if (MayChangeChains(master) && ApplyChainTwistToSelection(master, chains_page::SmoothTwist))
             KeyChangedChains(master, -1);
     };
     const auto take = [] {

@@ -34,7 +34,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/edited_posture.h"
-#include "kavel/plugin/undo/edit_time.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
@@ -209,7 +208,7 @@ int ReadKeyTime() {
 void FinishKeyTimeEdit(KavSlaveControl& control) {
     const int time = ReadKeyTime();
     FinishRetiming(control);
-    if (theHold.Holding()) GoToTimeOfEdit(time);  // else the key can't be there
+    if (theHold.Holding()) GetCOREInterface()->SetTime(time);  // else the key can't be there
 }
 
 void EditKeyTime(KavMaster& rig, unsigned message, WPARAM wParam) {

@@ -64,7 +64,6 @@ void KavSlaveControl::MouseCycleCompleted(int t) {
     KeyMovedPart(*master, part, link, t);
     for (TVCurveHandler* curve : retimed) curve->MouseCycleCompleted(t);
     if (!writesValues) curveHandler->MouseCycleCompleted(t);
-    curveHandler->TellIfHeldBack();
 }
 
 void KavSlaveControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) {

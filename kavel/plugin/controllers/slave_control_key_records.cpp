@@ -7,7 +7,6 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/keytools/ik_keys.h"
@@ -274,19 +273,6 @@ int KavSlaveControl::AppendKey(KeyRecord* key) {
     return i;
 }
 
-// Of keys that were moved past others, and of those that lay beside them: their handles reach for other keys
-// now.
-static std::vector<int> FindTimesOfPassedKeys(const KeyTrack& track) {
-    std::vector<int> times;
-    const int count = track.GetNumKeys();
-    for (int i = 1; i < count; ++i) {
-        if (track.keys[i - 1].time <= track.keys[i].time) continue;
-        for (int k = std::max(i - 2, 0); k <= std::min(i + 1, count - 1); ++k)
-            times.push_back(track.keys[k].time);
-    }
-    return times;
-}
-
 void KavSlaveControl::SortKeys() {
     const NodeKeys keys(*this);
     if (!keys || !MayEditKeys(*this)) return;
@@ -296,12 +282,7 @@ void KavSlaveControl::SortKeys() {
         RegroupLinkTrackKeys(*master, false);
         SyncLinkKeyTimes(*master);
     } else {
-        const std::vector<int> passed = FindTimesOfPassedKeys(*keys.track);
         SortPartKeys(*master->records.record, part);
-        for (const int time : passed) {
-            const int key = keys.track->FindKeyAtOrBeforeTime(time);
-            RecomputeLinkKeyTangentsAtTime(*keys.record, part, keys.track->keys[key].linkTracks, key, false);
-        }
     }
     timesEdited = 1;
     master->edits.linksSynced = 1;

@@ -10,7 +10,6 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/kept_motion.h"
@@ -21,7 +20,6 @@
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/plugin/controllers/part_controls.h"
-#include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
@@ -79,13 +77,6 @@ class PastedKeys : public RestoreObj {
             return pasted->master == control.master && pasted->time == t &&
                    GetPartKeyTrack(*keys.record, pasted->part) == keys.track &&
                    (!keys.track->separateTracks || pasted->linkTrack == keys.linkTrack);
-        });
-    }
-
-    static bool IncludeAllTracks(KavMaster& rig, int t) {
-        return std::ranges::all_of(CollectRigPartControllers(rig), [t](const KavSlaveControl* control) {
-            const NodeKeys keys(*control);
-            return !keys || Include(*control, keys, t);
         });
     }
 
@@ -197,16 +188,6 @@ bool MakeRoomForPaste(const NodeKeys& keys, int part, const Interval& range, uns
     return hasRoom;
 }
 
-// Where time was put into all tracks of a motion in free form, it belongs to all its layers.
-void MakeRoomOnOtherLayers(SkeletonRecord& record, const Interval& range, int length) {
-    if (!GetBaseLayer(record).freeForm || length <= 0) return;
-    const double span = double(range.Length());
-    MapLayerKeys(record, &record, [=, from = range.Start(), to = range.End()](int t) {
-        if (t >= to) return int(t - span) + length;
-        return t > from ? from + int((t - from) * length / span) : t;
-    });
-}
-
 // One key of the clip, at its new time.
 void PasteKey(KavSlaveControl& control, const NodeKeys& keys, const KavClipObject& clip,
               SkeletonRecord& source, int sourceKey, int time) {
@@ -303,9 +284,6 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
     }
     constexpr int WHILE_PASTING = 3;
     if (CheckFootstepsAndKeys(*master, WHILE_PASTING, 0)) return refuse();
-    if (HasOtherLayers(record) && PastedKeys::IncludeAllTracks(*master, range.Start()))
-        MakeRoomOnOtherLayers(record, flags & TIME_KEEP_GAP ? Interval(range.Start(), range.Start()) : range,
-                              int(clip.range.Length()));
 
     if (part == part::Horizontal) {
         UpdateFootstepMotion(record, -1, -1);

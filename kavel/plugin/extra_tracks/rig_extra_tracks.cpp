@@ -221,14 +221,6 @@ void ShowExtraTracks(KavMaster& master, bool on) {
     SkeletonRecord& record = *master.records.record;
     const int t = evaluation.evalTime;
     const bool isShown = evaluation.evalValid && !record.figureMode;
-    // Switching them back brings an edited pose back as it was.
-    std::shared_ptr<const PresentPose> former = std::exchange(evaluation.presentPose, nullptr);
-    if (former && former->switched) former = former->switched;
-    if (isShown && ShowsEditedPose(master) && !(former && former->CanBeShown())) {
-        const auto edited = std::make_shared<PresentPose>(master);
-        edited->withExtraTracks = !on;
-        former = edited;
-    }
     if (isShown && !evaluation.subAnimsScaled && !ShowsEditedPose(master)) {
         ForgetPose(master);  // the keys tell it
         PoseRigAt(master, t);
@@ -245,12 +237,6 @@ void ShowExtraTracks(KavMaster& master, bool on) {
         evaluation.evalValid = posed;  // both count as edits
     }
     if (!isShown || evaluation.subAnimsScaled) UpdatePostMatrices(master, record);
-    if (!former) return;
-    if (isShown) PoseRigAt(master, t);  // an invalid pose would be an edit, which drops it
-    if (isShown && former->CanBeShown() && former->time == t)
-        former->Show(master);
-    else
-        evaluation.presentPose = former;
 }
 
 std::unique_ptr<SkeletonRecord> CopyWithoutExtraTracks(KavMaster& master, int now, bool withKeys) {

@@ -1,12 +1,10 @@
 // Extra rotations and positions are added to a posture that is there, and taken off it again.
 #include <algorithm>
 #include <functional>
-#include <map>
 #include <optional>
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -18,7 +16,6 @@
 #include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/extra_track_values.h"
-#include "kavel/plugin/extra_tracks/own_motion_aside.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/extra_tracks/track_queries.h"
@@ -211,52 +208,9 @@ class SubAnimApplication {
         SetRotation(effect.part, effect.link, own * Inverse(former) * Inverse(effect.turn) * former);
     }
 
-    // A position track of an elbow or knee turns the links as far as it takes from where they are. For a limb
-    // that was edited with it, what lies below the track is found by trying.
-    void FindPoseBelow(int part, const LimbKeyRecord& edited) {
-        constexpr int ROUNDS = 6;
-        SkeletonRecord& record = *master.records.record;
-        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-        const std::vector<ExtraTrackEffect> others = record.extraTrackEffects;
-        for (int round = 0; round < ROUNDS; ++round) {
-            const LimbKeyRecord below = limb.current;
-            for (int link = 0; link < GetLinkCount(record, part); ++link) {
-                KavSlaveControl* const control = GetPartController(master, part, link);
-                INode* const node = master.GetNode(part, link);
-                if (node && control && control->subAnims) Apply(*control, *node);
-            }
-            const LimbKeyRecord reached = limb.current;
-            record.extraTrackEffects = others;
-            const auto correct = [&](auto value) {
-                return AddKeyRotation(value(below), DiffKeyRotation(value(edited), value(reached)));
-            };
-            limb.current = below;
-            limb.current.upperRotation =
-                correct([](const LimbKeyRecord& pose) { return pose.upperRotation; });
-            limb.current.pose.rotation =
-                correct([](const LimbKeyRecord& pose) { return pose.pose.rotation; });
-            limb.current.joint[ElbowOrKnee] += edited.joint[ElbowOrKnee] - reached.joint[ElbowOrKnee];
-            LimbForwardKinematics(limb);
-            RunForwardKinematics(record, true);
-        }
-    }
-
-    bool MovesElbowOrKnee(int part) {
-        for (int link = 1; link < GetLinkCount(*master.records.record, part); ++link) {
-            KavSlaveControl* const control = GetPartController(master, part, link);
-            const LinkRole role = GetPartLinkRole(*master.records.record, part, link);
-            if ((role != UpperLink && role != LowerLink) || !control || !control->subAnims) continue;
-            Control* const track = control->subAnims->positionTrack;
-            if (!Counts(master, track) || !control->subAnims->GetPosSubAnimParam()) continue;
-            const TrackValue<Point3> move(track, t);
-            if (move.isAnimated || move.value != Point3(0, 0, 0)) return true;
-        }
-        return false;
-    }
-
   private:
     bool HasKeys(Control* control, int part, int link) {
-        const bool isMadeAnew = master.modes.mixerMode || IsPosedByFlow(master) ||
+        const bool isMadeAnew = master.modes.mixerMode || IsDrivenByMotionFlow(master) ||
                                 master.records.record->layerBelow;  // each time
         if (isMadeAnew || !control || control->NumKeys() != 0) return true;
         if (!MayKeyPart(master, part, t, false)) return false;
@@ -401,7 +355,7 @@ Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, 
     return extra;
 }
 
-void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under, PostureOf source) {
+void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under) {
     if (!rig.evaluation.extraTrackContribution || !IsRigPosed(rig)) return;
     if (rig.modes.mixerMode) {  // which has no keys that say where hands and feet are held
         SkeletonRecord& mix = *rig.records.record;
@@ -412,8 +366,6 @@ void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under, PostureOf sourc
             HoldWhereItIs(mix, limb);
         }
     }
-    std::optional<OwnMotionAside> clipsPlay;
-    if (source == PostureOf::WhatIsShown && IsDrivenByMotionFlow(rig)) clipsPlay.emplace(*rig.records.record);
     SubAnimApplication application(rig, t);
     // The action tells whether the link stays among those that are moved.
     const auto forEachMovedNode = [&](auto action) {
@@ -463,19 +415,8 @@ static void TakeOff(KavMaster& master, int t,
     if (std::ranges::none_of(effects, isConcerned)) return;
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
     SubAnimApplication application(master, t);
-    // What lies below a limb's own tracks is found while those are on that came before them: a spine that its
-    // track has turned carries the arms.
-    std::map<int, LimbKeyRecord> edited;
-    for (size_t i = effects.size(); i-- > 0;) {
-        if (!isConcerned(effects[i])) continue;
-        const int part = effects[i].part;
-        if (IsLimbPartId(part) && !edited.contains(part) && application.MovesElbowOrKnee(part))
-            edited[part] = GetLimbRecordOfPart(*master.records.record, part)->current;
-        application.TakeOff(i);
-        const auto isOfLimb = [part](const ExtraTrackEffect& effect) { return effect.part == part; };
-        const bool isLast = std::none_of(effects.begin(), effects.begin() + long(i), isOfLimb);
-        if (isLast && edited.contains(part)) application.FindPoseBelow(part, edited[part]);
-    }
+    for (size_t i = effects.size(); i-- > 0;)
+        if (isConcerned(effects[i])) application.TakeOff(i);
     master.evaluation.beingPosed = wasBeingPosed;
 }
 

@@ -1,17 +1,13 @@
 #include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
 
-#include <optional>
-#include <vector>
-
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/adapt_locks.h"
-#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/limb_anchors.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
-#include "kavel/plugin/extra_tracks/kept_places.h"
+#include "kavel/plugin/extra_tracks/end_places.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/extra_tracks/track_queries.h"
@@ -54,35 +50,6 @@ BitArray CollectCollapseFrames(Interval& range, KavSlaveControl& owner, Control&
     return between;
 }
 
-float WayBetween(const Quat& a, const Quat& b, float) {
-    constexpr float REACH = 0.3f;  // in lengths of a leg, of what turns
-    const Quat turn = Inverse(a) * b;
-    return 2 * REACH * Length(Point3(turn.x, turn.y, turn.z));
-}
-float WayBetween(const Point3& a, const Point3& b, float legLength) {
-    return Length(a - b) / legLength;
-}
-
-// What both tracks moved between their keys, or one of them beyond the other's, may need some more.
-template <class Samples, class Sample>
-void KeyBetween(Samples& samples, KavSlaveControl& owner, INode* reference, Sample sample) {
-    constexpr int ROUNDS = 5;
-    const float legLength = GetLegLength(*owner.master->records.record);
-    for (int round = 0; round < ROUNDS; ++round) {
-        Samples now;
-        Interval over(samples.start, samples.end);
-        sample(now, owner, over);
-        if (now.samples.size() != samples.samples.size()) return;
-        std::vector<float> ways;  // in lengths of a leg
-        for (size_t i = 0; i < now.samples.size(); ++i)
-            ways.push_back(WayBetween(now.samples[i], samples.samples[i], legLength));
-        BitArray chosen(int(ways.size()));
-        ChooseBetweenKeys(owner, samples, ways, chosen);
-        if (!chosen.AnySet()) return;
-        samples.SetKeysAtSamples(owner, reference, chosen);
-    }
-}
-
 // No keys can be outside the footsteps.
 Interval WithinFootsteps(const SkeletonRecord& record, const Interval& range) {
     if (record.freeForm || record.layerBelow || record.footsteps.count == 0) return range;
@@ -102,22 +69,20 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     if (range.IsEmpty()) return;
     const WaitCursor wait;
     const bool perFrame = tracks.GetPerFrameParam();
-    const Interval whole = range;
     const BitArray frames = perFrame ? BitArray() : CollectCollapseFrames(range, owner, *entry);
     if (!perFrame && !frames.AnySet()) return;  // nothing would be written: the track keeps its motion
 
     // In a script this opens the step, which the switch's own record must not miss.
     SaveUndo(*owner.master, 0);
     EndAnchors(*owner.master);
-    Samples samples, everywhere;
-    std::optional<KeptPlaces> kept;
+    Samples samples;
+    KavSlaveControl* const end = IsLimbPartId(owner.part) ? GetEndOfLimb(*owner.master, owner.part) : nullptr;
+    EndPlaces places;
     {
         // What the others add comes on top of the new keys too.
         const OnlyExtraTrack only(*owner.master, track);
         sample(samples, owner, range);
-        Interval over = whole;
-        if (!perFrame) sample(everywhere, owner, over);
-        kept.emplace(owner, whole);
+        if (end) places = SampleEnd(*end, range);
     }
     if (samples.samples.empty()) return;
 
@@ -134,11 +99,7 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     Control* height =
         owner.part == part::Horizontal ? GetPartController(*owner.master, part::Vertical, 0) : nullptr;
     if (height) samples.WriteKeys(static_cast<KavSlaveControl&>(*height), reference, false, true);
-    if (!perFrame) KeyBetween(everywhere, owner, reference, sample);
-    std::vector<int> times;
-    for (int i = 0; i < int(samples.samples.size()); ++i)
-        if (perFrame || frames.Test(i)) times.push_back(samples.TimeOf(i));
-    kept->PutBack(times);
+    if (end) LeaveFormerPivots(*end, places);
 }
 
 // Of a link, against another node.
@@ -155,66 +116,6 @@ KavSlaveControl* GetMovedTrack(KavSlaveControl& owner) {
     if (!GetLimbGroupParts(owner.part, &limb, &digits)) return &owner;
     return GetEndOfLimb(master, limb);
 }
-
-// Whether a limb has other tracks than this one, which turn or move it on top of its keys.
-bool HasOtherTracks(KavMaster& master, int limb, const Control* track) {
-    for (int link = 0; link < CountAllLinks(master, limb); ++link) {
-        const KavSlaveControl* control = GetPartController(master, limb, link);
-        KavelSubAnims* tracks = control ? control->subAnims : nullptr;
-        if (!tracks) continue;
-        if (tracks->GetRotSubAnimParam() && EntryToCollapse(tracks->rotationTrack)) return true;
-        if (tracks->positionTrack != track && tracks->GetPosSubAnimParam() &&
-            EntryToCollapse(tracks->positionTrack))
-            return true;
-    }
-    return false;
-}
-
-// A hand or foot whose limb keeps other tracks. These turn it as the limb bends, which the keys now have it
-// do first: they make up for what comes out otherwise.
-class EndBelowOtherTracks {
-  public:
-    EndBelowOtherTracks(KavSlaveControl& end, const Interval& range)
-        : end(end), shown(SampleEnd(end, range)) {}
-
-    void PutBack() {
-        constexpr int ROUNDS = 3;
-        for (int round = 0; round < ROUNDS; ++round) {
-            const EndPlaces now = Sample();
-            const BitArray chosen = ChooseKeys(now);
-            if (!chosen.AnySet()) return;
-            const OnlyExtraTrack none(*end.master, nullptr);
-            EndPlaces keyed = Sample();
-            for (size_t i = 0; i < keyed.samples.size(); ++i) {
-                keyed.samples[i] += shown.samples[i] - now.samples[i];
-                Quat& turn = keyed.turns.samples[i];
-                turn = shown.turns.samples[i] * Inverse(now.turns.samples[i]) * turn;
-            }
-            keyed.SetKeysAtSamples(end, GetCOREInterface()->Root(), chosen);
-        }
-    }
-
-  private:
-    EndPlaces Sample() const { return SampleEnd(end, {shown.start, shown.end}); }
-
-    BitArray ChooseKeys(const EndPlaces& now) const {
-        constexpr float SEEN = 0.002f;  // of a leg's length
-        const float legLength = GetLegLength(*end.master->records.record);
-        BitArray chosen(int(shown.samples.size()));
-        if (now.samples.size() != shown.samples.size()) return chosen;
-        for (int key = 0; key < end.NumKeys(); ++key) {
-            const int time = end.GetKeyTime(key), i = shown.IndexAtTime(time);
-            if (i < 0 || shown.TimeOf(i) != time) continue;
-            if (WayBetween(now.samples[i], shown.samples[i], legLength) > SEEN ||
-                WayBetween(now.turns.samples[i], shown.turns.samples[i], legLength) > SEEN)
-                chosen.Set(i);
-        }
-        return chosen;
-    }
-
-    KavSlaveControl& end;
-    const EndPlaces shown;
-};
 
 }  // namespace
 
@@ -265,14 +166,10 @@ void KavelSubAnims::CollapsePosition(const Interval& range) {
     };
     KavSlaveControl* moved = GetMovedTrack(*owner);
     if (!moved) return;
-    std::optional<EndBelowOtherTracks> end;
-    if (IsLimbPartId(moved->part) && HasOtherTracks(*moved->master, moved->part, positionTrack))
-        end.emplace(*moved, range);
     if (!IsArmGroupPartId(moved->part) && !GetHorseLink(*moved))
         Collapse<PosTime>(*this, positionTrack, *moved, root, range, sample, switchOff);
     else
         Collapse<EndPlaces>(*this, positionTrack, *moved, root, range, sampleEnd, switchOff);
-    if (end) end->PutBack();
 }
 
 }  // namespace kavel

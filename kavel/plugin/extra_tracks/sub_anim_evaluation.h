@@ -34,12 +34,6 @@ Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, 
 void TakeExtraTracksOff(KavMaster& master, const std::vector<int>& parts, int t);
 void TakeAllExtraTracksOff(KavMaster& master, int t);
 
-// Limbs in free form go along with the body, wherever extra tracks take it: their keys are bent for that. A motion
-// that becomes one in free form has yet to learn it, from what the rig shows. Time 0 of its keys is the start.
-void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start);
-// Before a motion in free form goes onto footsteps: there, feet keep to their way.
-void LetFeetForgetExtraTracks(SkeletonRecord& motion, KavMaster& rig);
-
 // As long as this lives, no other extra track turns or moves a node of the rig.
 class OnlyExtraTrack {
   public:
@@ -59,9 +53,7 @@ class OnlyExtraTrack {
 
 // A node's place at a time. The whole rig is posed for the first node that is asked.
 void EvaluateSubAnims(KavMaster& rig, int t);
-enum class PostureOf { WhatIsShown, OwnKeys };  // a motion flow shows others
-void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* node,
-                            PostureOf source = PostureOf::WhatIsShown);  // null: of all nodes
+void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* node);  // null: of all nodes
 // The same of values that stand in no list of a node: turns in the node's axes, moves in the rig's space.
 void AddToPosture(KavMaster& rig, int t, const std::vector<ExtraTrackEffect>& added);
 

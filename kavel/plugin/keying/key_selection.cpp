@@ -10,6 +10,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "platform/host/base/bit_array.h"
 
 namespace kavel {
 namespace {
@@ -153,6 +154,13 @@ bool IsSelectionUnmixed(KavMaster& rig) {
         }
     });
     return !keysSelected;
+}
+
+bool HaveSameBits(const BitArray& a, const BitArray& b) {
+    if (a.Size() != b.Size()) return false;
+    for (int i = 0; i < a.Size(); ++i)
+        if (a.Test(i) != b.Test(i)) return false;
+    return true;
 }
 
 }  // namespace kavel

@@ -3,6 +3,8 @@
 
 #include "kavel/engine/keys/number_set.h"
 
+class BitArray;
+
 namespace kavel {
 
 class KavMaster;
@@ -17,5 +19,6 @@ void SetCurveKeySelectionForKey(KavMaster& rig, int key, int part, int link, boo
 // Values of a key were selected on one curve. Others that show the key leave theirs as they are.
 void LeaveKeyOnOtherCurves(KavMaster& rig, int part, int t);
 void ForwardCurveKeyTimes(KavMaster& rig, int part, int a, int b);
+bool HaveSameBits(const BitArray& a, const BitArray& b);
 
 }  // namespace kavel

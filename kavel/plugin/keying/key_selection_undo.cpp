@@ -5,8 +5,8 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/key_selection.h"
 #include "kavel/plugin/keying/node_keys.h"
-#include "kavel/plugin/undo/unchanged_layers.h"
 
 namespace kavel {
 namespace {

@@ -1,6 +1,6 @@
 // One way to say that a rig changed. Whoever edits a rig calls it once, when the edit is whole. The rig is posed
-// by its keys again, rigs that follow it solve theirs, the host hears of every node, and then the listeners. What
-// nobody told of is told at the end of its undo step. Who asks or draws before gets the rig as it was.
+// by its keys again, rigs that follow it solve theirs, the host hears of every node, and then the listeners. Who
+// asks or draws before gets the rig as it was.
 // Curves and paths need nobody to tell them: they look for themselves at what they were sampled from.
 #pragma once
 

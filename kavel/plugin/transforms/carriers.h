@@ -11,7 +11,6 @@ class KavMaster;
 // By another rig, which in-place mode only shows there.
 bool IsCarriedOnSpot(KavMaster& rig);
 
-void WatchCarriers(KavMaster& rig);  // by whoever reads where they are
 // The keys of all limbs that the node takes along, or that hold on to such, are solved when their rigs are posed next.
 void LetKeysFollow(INode& moved);
 

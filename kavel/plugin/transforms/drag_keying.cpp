@@ -174,30 +174,30 @@ void ClearRetimedMarks(KavMaster& master) {
     });
 }
 
-// True when the keys can't be there, and the drag was taken back.
-bool SettleRetimedKeys(KavMaster& master, int part, int link) {
+// Keys that can't be there go back.
+void SettleRetimedKeys(KavMaster& master, int part, int link) {
     SkeletonRecord& record = *master.records.record;
     if (HasSelectedFootsteps(record)) {
         ShowResourceMessage(text::KeysOrFootsteps, AS_INFORMATION);
-        return false;
+        return;
     }
     RetimedParts retimed;
     if (!CollectRetimedParts(master, retimed)) {
         ShowKeyEditRefused(master);
-        return TakeRefusedDragBack(master, retimed.clonesPlaced);
+        RestoreSavedRecord(master, retimed.clonesPlaced);
+        return;
     }
     RegroupLinkTrackKeys(master, false);  // footsteps follow the keys of whole legs
     if (retimed.clonesPlaced) MakeRotationsContinuous(record);
     if (!record.freeForm)
         retimed.moveFootsteps ? FollowRetimedKeys(record, part, retimed) : RecordKeyFootstepPhases(record);
-    if (record.layerBelow) return false;
+    if (record.layerBelow) return;
     for (LimbRecord* limb : retimed.limbs) PartFromFormerPlaces(record, *limb);
     if (retimed.moveFootsteps) Evaluate(master);
     RegroupLinkTrackKeys(master, false);
     RecordKeyFootstepPhases(record);
     UpdateAllIKObjectKeys(master);
     RekeyProps(record, part);
-    return false;
 }
 
 // ---- The rest.
@@ -272,12 +272,8 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
     if (std::exchange(rig.edits.linksSynced, 0)) {
         for (int& mapped : rig.edits.keysMapped) mapped = 0;
         const bool isRefused = HasSelectedFootsteps(*rig.records.record) && !HasChangedKeys(rig);
-        const bool isTakenBack = SettleRetimedKeys(rig, part, link);
+        SettleRetimedKeys(rig, part, link);
         ClearRetimedMarks(rig);
-        if (isTakenBack) {
-            rig.edits.moveRecorded = rig.edits.comRefitPending = rig.edits.editedDuringDrag = 0;
-            return;
-        }
         if (!isRefused) TellMotionChanged(rig, t);
     }
     const bool isMoved = std::exchange(rig.edits.moveRecorded, 0);
@@ -288,7 +284,7 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
     if (isKeyed) {
         MakeRotationsContinuous(*rig.records.record);
         Evaluate(rig);
-        if (!SetPartKeyNow(rig, KeysOfDrag(rig, part, isMoved)) && TakeRefusedDragBack(rig, false)) return;
+        if (!SetPartKeyNow(rig, KeysOfDrag(rig, part, isMoved))) RestoreSavedRecord(rig, false);
     }
     if (rig.records.record->layerBelow && !isKeyed) return;
     rig.records.record->evaluatedAtTime = 0;

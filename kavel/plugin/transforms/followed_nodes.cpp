@@ -289,7 +289,6 @@ void AskedPlaces::LetWait(Interval& solved) const {
 }
 
 void ReadFollowedNodes(KavMaster& master, int t) {
-    WatchCarriers(master);
     const ReadingScene reading(master, kAll);
     UpdateIKObjectMatrices(master, t);
     ReadHeadTarget(master, t);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <map>
 #include <memory>
 #include <utility>
 
@@ -11,21 +10,15 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/math/two_bone_ik.h"
-#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/key_marks.h"
-#include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
-#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
-#include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/living_masters.h"
 #include "kavel/plugin/master/master.h"
@@ -35,7 +28,6 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/following.h"
 #include "kavel/plugin/transforms/limbs_in_place.h"
-#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -66,167 +58,9 @@ bool HoldsOn(const KavMaster* rig) {
     return std::ranges::any_of(rig->ik.ikObjects, std::identity());
 }
 
-// Its own motion begins on what it holds, where no clip plays.
-bool HoldsBesideClips(const KavMaster& rig) {
-    return IsMotionFromClips(rig) && HoldsOn(&rig);
-}
-
-// Keys are solved with the extra tracks of all rigs, whether the user sees these now or not, and without the anchors
-// that limbs have for a while.
-class WholeMotions {
-  public:
-    WholeMotions() : isSeen(subAnimOptions.enableSubAnims) {
-        const std::vector<KavMaster*> all = CollectSceneRigs();
-        const auto isTracked = [](KavMaster* rig) { return rig->records.record && HasExtraTracks(*rig); };
-        const bool showsTracks = !isSeen && std::ranges::any_of(all, isTracked);
-        for (KavMaster* rig : all) {
-            const bool isAnchored = rig->records.record && !FindAnchors(*rig).empty();
-            if (isAnchored || (showsTracks && (isTracked(rig) || HoldsBesideClips(*rig))))
-                rigs.push_back({rig, std::make_unique<ShownPose>(*rig)});
-        }
-        // Not before: the poses that are kept know whether they have extra tracks in them.
-        subAnimOptions.enableSubAnims = 1;
-        for (const auto& [rig, pose] : rigs) {
-            for (int* anchor : FindAnchors(*rig)) anchors.push_back({anchor, std::exchange(*anchor, 0)});
-            PoseAnew(*rig, *pose);
-        }
-    }
-    ~WholeMotions() {
-        subAnimOptions.enableSubAnims = isSeen;
-        for (const auto& [anchor, value] : anchors) *anchor = value;
-        for (const auto& [rig, pose] : rigs) {
-            RestoreLinkDimensions(*rig->evaluation.postMatrices, *rig->records.record, *rig);
-            PoseAnew(*rig, *pose);
-        }
-    }
-    WholeMotions(const WholeMotions&) = delete;
-    WholeMotions& operator=(const WholeMotions&) = delete;
-
-  private:
-    static std::vector<int*> FindAnchors(KavMaster& rig) {
-        std::vector<int*> found;
-        for (SkeletonRecord& layer : LayersOf(*rig.records.record))
-            for (int part : kLimbs)
-                if (int& anchor = GetLimbRecordOfPart(layer, part)->holdFlag) found.push_back(&anchor);
-        return found;
-    }
-    static void PoseAnew(KavMaster& rig, ShownPose& pose) {
-        if (HoldsBesideClips(rig)) PlayClipsAnew(rig);
-        pose.PoseByKeys();
-    }
-
-    const int isSeen;
-    std::vector<std::pair<KavMaster*, std::unique_ptr<ShownPose>>> rigs;
-    std::vector<std::pair<int*, int>> anchors;
-};
-
 // Keys are solved once, when all is there: a key keeps the bend of its limb from where the object was before.
 bool DoesSolvingWait() {
     return notificationState.solvingWaits || fileReading.readingFile;
-}
-
-// Where a carried rig and what its limb holds are at the times of the keys.
-struct HeldPlace {
-    Matrix rig;
-    IKObjectMatrix object;
-};
-using HeldPlaces = std::map<int, HeldPlace>;
-
-// Who is asked may ask this rig in turn. It is whole then, as it isn't while the keys of one layer are solved.
-HeldPlaces FindHeldPlaces(KavMaster& rig, int part) {
-    const PosedAtKeys posed(rig);
-    HeldPlaces places;
-    SkeletonRecord& record = *rig.records.record;
-    for (const SkeletonRecord& layer : LayersOf(record)) {
-        const auto& keys = GetLimbRecordOfPart(layer, part)->keys;
-        for (size_t k = 0; k < keys.records.size(); ++k) {
-            const int time = keys.track->keys[k].time;
-            if (keys.records[k].ikSpace != kObjectSpace || places.contains(time)) continue;
-            UpdatePlacementFromParent(rig, time);
-            GetIKObjectTM(rig, time, part);
-            places[time] = {record.rootMatrix, GetLimbRecordOfPart(record, part)->limbMatrix};
-        }
-    }
-    return places;
-}
-
-// The limb bent for the place of what it holds.
-LimbKeyRecord SolveLimb(KavMaster& rig, int part, int time, const HeldPlace& place) {
-    SkeletonRecord& record = *rig.records.record;
-    for (SkeletonRecord& layer : LayersOf(record)) {
-        layer.rootMatrix = place.rig;
-        GetLimbRecordOfPart(layer, part)->limbMatrix = place.object;
-    }
-    EvaluateForKeysOf(part, record, rig, time);
-    RunForwardKinematics(record, true);
-    return GetLimbRecordOfPart(record, part)->current;
-}
-
-// How far apart the bend planes or the horse links of two poses are, in radians.
-float BendBetween(const LimbKeyRecord& a, const LimbKeyRecord& b) {
-    const auto horseLink = [](const LimbKeyRecord& pose) {
-        return AnglesToDirection(pose.joint[HorsePitch], pose.joint[HorseYaw]);
-    };
-    return float(std::max(Distance(a.pole, b.pole), Distance(horseLink(a), horseLink(b))));
-}
-
-// What becomes of a pose by the limb's kinematics. The limb itself stays.
-LimbKeyRecord Bend(LimbRecord& limb, const LimbKeyRecord& pose, void (*kinematics)(LimbRecord&)) {
-    const LimbKeyRecord current = limb.current;
-    limb.current = pose;
-    kinematics(limb);
-    const LimbKeyRecord bent = limb.current;
-    limb.current = current;
-    LimbForwardKinematics(limb);
-    return bent;
-}
-
-// A held key remembers the pole and the direction of the horse link that it was set with. The limb lies as
-// near to them as it can, wherever the body has come to be: who goes there and back finds it as it was. One
-// that was bent otherwise since begins anew from its own.
-//
-// Nothing lies near the pole of a limb that points along it. There the bend plane is the one that swings
-// along from where limbs lie with ease.
-bool PointsAlong(const Vec& pole, const Point& end) {
-    constexpr float ALONG = 0.9f;  // a cosine
-    return std::abs(Dot(Unit(end), pole)) >= ALONG;
-}
-
-LimbKeyRecord BendTowards(LimbRecord& limb, const LimbKeyRecord& keyed, LimbKeyRecord pose) {
-    constexpr Vec LEG = {0.97f, -0.26f, 0}, ARM = {0.7f, 0.7f, 0};  // down, and some way ahead
-    const Vec& rest = IsLegLimb(limb) ? LEG : ARM;
-    pose.pole = keyed.pole;
-    if (PointsAlong(keyed.pole, pose.endPosition))
-        pose.pole = RotateByArc(pose.endPosition, rest, MakePerpendicular(rest, keyed.pole));
-    for (int angle : {HorsePitch, HorseYaw}) pose.joint[angle] = keyed.joint[angle];
-    return Bend(limb, pose, SolveLimbIK);
-}
-
-LimbKeyRecord SolveKey(KavMaster& rig, int part, int k, const HeldPlaces& places) {
-    constexpr float SAME = 1e-5f, NEARLY_SAME = 0.014f;
-    LimbRecord& limb = *GetLimbRecordOfPart(*rig.records.record, part);
-    const int time = limb.keys.track->keys[k].time;
-    const LimbKeyRecord key = limb.keys.records[k];
-    const HeldPlace& place = places.at(time);
-    const LimbKeyRecord own = Bend(limb, key, LimbForwardKinematics);
-    const LimbKeyRecord& keyed = BendBetween(own, BendTowards(limb, key, key)) < NEARLY_SAME ? key : own;
-    const auto solveFrom = [&](LimbKeyRecord start) {
-        RefreshLimbEulerValues(limb, start, time);
-        limb.keys.records.Edit(k) = start;
-        const LimbKeyRecord pose = SolveLimb(rig, part, time, place);
-        limb.keys.records.Edit(k) = key;
-        return pose;
-    };
-    LimbKeyRecord pose = BendBetween(own, keyed) > SAME ? solveFrom(Bend(limb, keyed, TurnLimbToPole))
-                                                        : SolveLimb(rig, part, time, place);
-    if (PointsAlong(keyed.pole, pose.endPosition)) {
-        LimbKeyRecord start = key;
-        start.endPosition = pose.endPosition;
-        pose = solveFrom(BendTowards(limb, keyed, start));
-    }
-    pose.pole = keyed.pole;
-    for (int angle : {HorsePitch, HorseYaw}) pose.joint[angle] = keyed.joint[angle];
-    return pose;
 }
 
 bool IsInFigureMode(const KavMaster& rig) {
@@ -256,28 +90,29 @@ bool IsInMotion(const SkeletonRecord& record, int time) {
     return record.freeForm || (time >= start && time <= record.motionEndFrame);
 }
 
-// Each layer's with those below it, whichever the user edits.
-void SolveHeldKeys(KavMaster& rig, SkeletonRecord& record, int part, const HeldPlaces& places) {
-    if (!LimbHasObjectSpaceKeys(record, part)) return;
-    const OtherRecord asCurrent(rig, record);
-    LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+// Each layer's with those below it, whichever the user edits: the limb is bent for where the body and its object are.
+void SolveHeldKeys(KavMaster& rig, SkeletonRecord& layer, int part, const AskedPlaces& asked) {
+    if (!LimbHasObjectSpaceKeys(layer, part)) return;
+    const OtherRecord asCurrent(rig, layer);
     const PosedAtKeys posed(rig);
-    const auto keys = limb.keys.records;
-    std::vector<std::pair<int, LimbKeyRecord>> poses;
-    for (int k = 0; k < static_cast<int>(keys.size()); ++k)
-        if (keys[k].ikSpace == kObjectSpace && IsInMotion(record, limb.keys.track->keys[k].time))
-            poses.push_back({k, SolveKey(rig, part, k, places)});
-    limb.keys.records = keys;  // undo shares those that stay
-    const KeysSolvedAnew solvedAnew(record);
-    std::erase_if(poses, [&](const auto& solved) { return !BendHeldKey(limb, solved.first, solved.second); });
-    if (poses.empty()) return;
-    MakeRotationsContinuous(record);
-    // Handles lead through the new angles. Farther away they may lead as they did before a key was added
-    // there.
-    if (limb.keys.eulerMode)
-        for (const auto& [k, pose] : poses)
-            RecomputeLinkKeyTangentsAtTime(record, part, LinkTrackSet::All(), k, false);
-    if (IsArmGroupPartId(part)) RecomputeAllPropKeyOffsets(record);
+    const KeysSolvedAnew solvedAnew(layer);
+    LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
+    const int anchored = std::exchange(limb.holdFlag, 0);
+    bool isBent = false;
+    for (int k = 0; k < int(limb.keys.records.size()); ++k) {
+        const int time = limb.keys.track->keys[k].time;
+        if (limb.keys.records[k].ikSpace != kObjectSpace || !IsInMotion(layer, time)) continue;
+        UpdatePlacementFromParent(rig, time);
+        GetIKObjectTM(rig, time, part);
+        if (!asked.WereKnown()) break;  // the keys stay as they are until then
+        EvaluateForKeysOf(part, layer, rig, time);
+        RunForwardKinematics(layer, true);
+        isBent |= BendHeldKey(limb, k, limb.current);
+    }
+    limb.holdFlag = anchored;
+    if (!isBent) return;
+    MakeRotationsContinuous(layer);
+    if (IsArmGroupPartId(part)) RecomputeAllPropKeyOffsets(layer);
 }
 
 }  // namespace
@@ -312,17 +147,9 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t) {
     if (!HoldsInAnyLayer(record, part)) return;
     if (theHold.Holding()) SaveUndo(rig, 0);  // mostly the edit is of another rig
 
-    std::vector<std::unique_ptr<ShownPose>> withoutKeys;  // which pass, while the keys stay
-    for (KavMaster* carrier : carriers) {
-        if (carrier == &rig || !(carrier->evaluation.presentPose || ShowsEditedPose(*carrier))) continue;
-        withoutKeys.push_back(std::make_unique<ShownPose>(*carrier));
-        withoutKeys.back()->PoseByKeys();
-    }
-    const WholeMotions motions;
     const AskedPlaces asked;
-    const HeldPlaces places = FindHeldPlaces(rig, part);
-    if (!asked.WereKnown()) return asked.LetWait(solved);  // the keys stay as they are until then
-    for (SkeletonRecord& layer : LayersOf(record)) SolveHeldKeys(rig, layer, part, places);
+    for (SkeletonRecord& layer : LayersOf(record)) SolveHeldKeys(rig, layer, part, asked);
+    if (!asked.WereKnown()) asked.LetWait(solved);
     ForgetPoseOfKeys(rig);
 }
 

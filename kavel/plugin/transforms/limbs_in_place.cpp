@@ -14,7 +14,6 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/leg_ground.h"
 #include "kavel/engine/posture/limbs/limb_evaluation.h"
-#include "kavel/engine/posture/limbs/limb_key_evaluation.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
@@ -177,21 +176,6 @@ static std::optional<Point> FindSupport(SkeletonRecord& record, int part) {
     return GetPivotOf(leg, state);
 }
 
-// Each solving of a held limb begins at the pole that its keys have for it. A layer turns the limb from there.
-static LimbsInPlace::Bend FindBend(const LimbRecord& held, const SkeletonRecord& record, int part, int t) {
-    LimbRecord limb(held);
-    EvaluateLimbAtTime(record, limb, limb.holdFlag ? limb.heldTime : t);
-    LimbForwardKinematics(limb);
-    const LimbKeyRecord& shown = GetLimbRecordOfPart(record, part)->current;
-    const Vec keyed = limb.current.pole, pole = shown.pole, end = Unit(shown.endPosition);
-    const Vec plain = MakePerpendicular(end, keyed);
-    return {keyed, float(std::atan2(Dot(Cross(plain, pole), end), Dot(plain, pole)))};
-}
-
-bool IsPosedByFlow(const KavMaster& master) {
-    return IsDrivenByMotionFlow(master) && master.records.record->horizontalKeys.records.empty();
-}
-
 // A motion flow walks where its clips do, whatever the rig's own motion does then.
 static float GetFootingOfFlow(const KavMaster& master, int part, int t) {
     const Script* const script = master.sources.moflow->activeScript;
@@ -205,7 +189,7 @@ static float GetFootingOfFlow(const KavMaster& master, int part, int t) {
 
 LimbsInPlace::LimbsInPlace(KavMaster& master, int movedPart, int t) : record(*master.records.record) {
     if (!DoKeysMoveBody(movedPart)) return;
-    const bool isFlow = IsPosedByFlow(master);
+    const bool isFlow = IsDrivenByMotionFlow(master);
     for (int part : kLimbs) {
         if (const float footing = isFlow ? GetFootingOfFlow(master, part, t) : 0; footing > 0) {
             limbs.push_back({part, {}, footing, {}});
@@ -221,7 +205,6 @@ LimbsInPlace::LimbsInPlace(KavMaster& master, int movedPart, int t) : record(*ma
         if (!isOnFootsteps && !held) continue;
         Limb limb{part, {}, held ? held->current.ikBlend : 1, {}};
         if (isOnFootsteps) limb.standsOn = FindSupport(record, part);
-        if (held && !held->keys.records.empty()) limb.bend = FindBend(*held, record, part, t);
         held ? void(limb.end = PlaceOfHeldEnd(record, part))
              : GetLinkTransform(record, part, GetLinkCount(record, part) - 1, limb.end);
         limbs.push_back(limb);
@@ -239,13 +222,6 @@ static void RollWithinReach(SkeletonRecord& record, LimbRecord& leg, const Point
 
 LimbsInPlace::~LimbsInPlace() {
     for (const Limb& held : limbs) {
-        if (held.bend) {
-            LimbRecord& limb = *GetLimbRecordOfPart(record, held.part);
-            limb.current.pole = held.bend->pole;
-            const Point3 end = held.end.Translation();
-            SetLimbEndTarget(record, held.part, {end.x, end.y, end.z});
-            SolveLimbIKSwivel(limb, held.bend->swivel);
-        }
         PutEnd(record, held.part, held.hold, held.end);
         if (held.standsOn) RollWithinReach(record, *GetLimbRecordOfPart(record, held.part), *held.standsOn);
     }

@@ -60,8 +60,6 @@ bool KeepsToFootsteps(const SkeletonRecord& record, int part, int t);
 bool KeepsItsPlace(const SkeletonRecord& record, int part, int t);
 // The posture that a part's keys are made from: with the extra tracks of others, if they know of these.
 void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int t);
-// While extra tracks are added to the clips of the rig's motion flow, for which its own keys are put aside.
-bool IsPosedByFlow(const KavMaster& master);
 
 class LimbsInPlace {
   public:
@@ -70,18 +68,12 @@ class LimbsInPlace {
     LimbsInPlace(const LimbsInPlace&) = delete;
     LimbsInPlace& operator=(const LimbsInPlace&) = delete;
 
-    struct Bend {
-        Vec pole;
-        float swivel;
-    };
-
   private:
     struct Limb {
         int part;
         Matrix3 end;
         float hold;
         std::optional<Point> standsOn;  // on the ground, with its footsteps
-        std::optional<Bend> bend{};     // held by a layer below
     };
     SkeletonRecord& record;
     LimbList<Limb> limbs;

@@ -87,17 +87,14 @@ bool ReturnToPresentPose(KavMaster& master, int t) {
     const int now = GetShownTime();
     if (t != now) {
         if (evaluation.evalTime != now || !ShowsEditedPose(master)) return false;
-        const auto pose = std::make_shared<PresentPose>(master);
-        if (evaluation.presentPose && !evaluation.presentPose->CanBeShown())
-            pose->switched = evaluation.presentPose;
-        evaluation.presentPose = pose;
+        evaluation.presentPose = std::make_shared<PresentPose>(master);
         return false;
     }
     const std::shared_ptr<const PresentPose> pose = evaluation.presentPose;
     if (pose && pose->time != now) evaluation.presentPose.reset();
     if (!pose || pose->time != now || !pose->CanBeShown()) return false;
     pose->Show(master);
-    evaluation.presentPose = pose->switched;
+    evaluation.presentPose.reset();
     return true;
 }
 

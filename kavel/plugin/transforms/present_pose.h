@@ -22,8 +22,7 @@ class ExtraSizes {
 };
 
 // An edited pose of the present time that has no keys yet, kept while somebody asks where the rig is at other
-// times, or while extra tracks are switched: the keys couldn't bring it back. The next edit of the motion
-// drops it.
+// times: the keys couldn't bring it back. The next edit of the motion drops it.
 struct PresentPose {
     explicit PresentPose(KavMaster& master);
     bool CanBeShown() const;  // extra tracks are as they were
@@ -33,7 +32,6 @@ struct PresentPose {
     bool hasExtraTracks;  // else it stays whatever is switched
     LayersCopy layers;
     ExtraSizes sizes;
-    std::shared_ptr<const PresentPose> switched;  // the same pose as it was before these were switched
 };
 
 // Which posture the rig shows: of what time, whether an edited one, and where it has seen what it follows. Who keeps the

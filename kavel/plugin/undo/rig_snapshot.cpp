@@ -1,7 +1,6 @@
 #include "kavel/plugin/undo/rig_snapshot.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -24,7 +23,6 @@
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"
-#include "kavel/plugin/undo/unchanged_layers.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "platform/host/scene/node.h"
 
@@ -76,11 +74,6 @@ void RestoreMesh(const NodeSnapshot::Mesh& saved) {
     if (mesh->dim1 != saved.dimensions[0] || mesh->dim2 != saved.dimensions[1]) {
         mesh->SetDimensions(saved.dimensions[0], saved.dimensions[1]);
     }
-}
-
-bool IsSameFigureEdit(const FigureEdits& a, const FigureEdits& b) {
-    return a.figureResized == b.figureResized && a.figureRestructured == b.figureRestructured &&
-           a.hadTail == b.hadTail && a.footstepsHidden == b.footstepsHidden && a.former == b.former;
 }
 
 // The rig's own motion, whatever it shows.
@@ -183,14 +176,6 @@ NodeSnapshot::NodeSnapshot(KavMaster& master)
     }
 }
 
-bool NodeSnapshot::operator==(const NodeSnapshot& other) const {
-    const auto isSame = [](const auto& a, const auto& b) { return std::memcmp(a, b, sizeof a) == 0; };  // of pointers
-    return isSame(parts, other.parts) && isSame(dummies, other.dummies) && isSame(twists, other.twists) &&
-           std::ranges::equal(xtras, other.xtras, [isSame](const XtraNodeRecord& a, const XtraNodeRecord& b) {
-               return a.baseNode == b.baseNode && isSame(a.linkNodes, b.linkNodes);
-           }) && links == other.links && scales == other.scales && meshes == other.meshes;
-}
-
 void NodeSnapshot::RestoreTo(KavMaster& master) const {
     CopyNodes(parts, master.nodes.partNodes);
     CopyNodes(dummies, master.nodes.dummyNodes);
@@ -268,32 +253,6 @@ void RigSnapshot::RestorePoseTo(KavMaster& master) const {
     if (withExtraTracks == subAnimOptions.enableSubAnims || !records.record) return;
     master.evaluation.subAnimsScaled = hasExtraSizes;
     if (HasExtraTracks(master)) ShowExtraTracks(master, subAnimOptions.enableSubAnims);
-}
-
-bool RigSnapshot::IsStateOf(KavMaster& master) const {
-    const RigRecords& records = master.records;
-    SkeletonRecord* const ownRecord = OwnRecord(master.records);
-    if (!own || !ownRecord || ShowsOther(records) != (shown != nullptr) || floatingFootsteps) return false;
-    if (presentPose != master.evaluation.presentPose || showsEditedPose || ShowsEditedPose(master)) return false;
-
-    const std::vector<int*> places = ListSwitches(master);
-    for (size_t i = 0; i < places.size(); ++i) {
-        const bool isCache = places[i] == &master.evaluation.evalTime || places[i] == &master.evaluation.evalValid;
-        if (!isCache && *places[i] != switches[i]) return false;
-    }
-    if (!std::ranges::equal(mixPlaces, master.sources.mixer->Places(), {}, {}, [](const Matrix* place) { return *place; }))
-        return false;
-    const auto isSame = [](const auto& a, const auto& b) { return std::ranges::equal(a, b); };
-    return savedPlacement == records.savedPlacement && ownPosture == master.sources.moflow->ownPosture &&
-           ownMotion == master.modes.ownMotion && axisMatrix.Equals(master.placement.axisMatrix, 0) &&
-           footstepRange == master.footsteps.footstepRange && IsSameFigureEdit(figure, master.figure) &&
-           isSame(retarget.limbRetargetState[0], master.retarget.limbRetargetState[0]) &&
-           isSame(retarget.limbRetargetState[1], master.retarget.limbRetargetState[1]) &&
-           retarget.retargetOption == master.retarget.retargetOption &&
-           retarget.retargetMode == master.retarget.retargetMode && motionFlowMode == master.modes.motionFlowMode &&
-           mixerMode == master.modes.mixerMode && IsImportUnchangedSince(*mocap) && chainTwistBias == keyToolOptions.chainTwistBias &&
-           AreLayersUnchanged(*own->current, *ownRecord) &&
-           (!shown || AreLayersUnchanged(*shown->current, *records.record));
 }
 
 void RigSnapshot::RestoreTo(KavMaster& master) const {

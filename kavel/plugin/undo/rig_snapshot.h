@@ -40,20 +40,16 @@ struct ShownSnapshot {
 struct NodeSnapshot {
     explicit NodeSnapshot(KavMaster& master);
     void RestoreTo(KavMaster& master) const;
-    bool operator==(const NodeSnapshot& other) const;
 
     struct Link {
-        bool operator==(const Link&) const = default;
         KavSlaveControl* control;
         int part, link, isRootLink;
     };
     struct Scale {
-        bool operator==(const Scale&) const = default;
         INode* node;
         ScaleValue scale;
     };
     struct Mesh {
-        bool operator==(const Mesh&) const = default;
         INode* node;
         int style, kind, link, links;
         float dimensions[2];
@@ -76,8 +72,6 @@ struct RigSnapshot {
     void RestoreTo(KavMaster& master) const;
     // Only what others spoil by asking for other times.
     void RestorePoseTo(KavMaster& master) const;
-    // False also for what is too much to compare.
-    bool IsStateOf(KavMaster& master) const;
 
     std::unique_ptr<LayersCopy> own;    // null for a master without a record
     std::unique_ptr<LayersCopy> shown;  // the mix or clip that the rig shows in place of its own motion

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <climits>
-#include <cstdint>
 #include <utility>
 #include <vector>
 
@@ -26,12 +25,10 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
-#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/editing_aids.h"
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"
@@ -40,7 +37,6 @@
 #include "kavel/ui/panel_refresh.h"
 #include "platform/host/edit/scripted_change.h"
 #include "platform/host/scene/node.h"
-#include "platform/host/script/script_thread.h"
 
 namespace kavel {
 namespace {
@@ -104,77 +100,6 @@ bool IsShown(KavMaster* master) {
     INode* centre = master && master->records.record ? master->GetNode(part::Horizontal, 0) : nullptr;
     return centre && centre->InScene();
 }
-
-// Tells at the end of a step that it changed the rig, if nobody has.
-class ForgottenChange : public RestoreObj {
-  public:
-    explicit ForgottenChange(const KavMasterRest& record, KavMaster& rig)
-        : record(record),
-          master(&rig),
-          depth(theHold.Depth()),
-          former(rig),
-          toldWay(rig.sources.moflow->GetPlayedWay()),
-          formerPose(rig.evaluation.presentPose) {
-        if (rig.records.record) formerPlace = GetOwnPlacement(rig);
-        ListenToRigs(OnRigChanged);
-        Waiting().push_back(this);
-    }
-    ~ForgottenChange() override { std::erase(Waiting(), this); }
-
-    void Restore(int) override {}
-    void Redo() override {}
-    int Size() override { return 0; }
-    void EndHold() override {
-        std::erase(Waiting(), this);
-        auto* rig = static_cast<KavMaster*>(master.Get());
-        const bool isOver = theHold.Depth() < depth;  // else another hold opens in the midst of the edit
-        if (!isOver || !IsShown(rig) || rig->life.beingCreated || !record.SavedRecord()) return;
-        const bool goesOtherWay = rig->sources.moflow->GetPlayedWay() != toldWay;
-        if (isTold && !goesOtherWay) return;
-        const Look look(*rig);
-        const bool hasOtherLook = !isTold && (look.HasOtherPages(former) || look.HasOtherTracks(former));
-        const bool isElsewhere = !GetOwnPlacement(*rig).Equals(formerPlace, 0);  // with the same keys
-        if (!goesOtherWay && !hasOtherLook && !isElsewhere &&
-            FindMotionChanges(*record.SavedRecord(), *rig->records.record).empty())
-            return KeepPose(*rig);
-        if (goesOtherWay) rig->footsteps.footstepBoxStale = 1;
-        if (ScriptedChange::IsRunning()) script_thread().request_redraw();
-        const RigChange change = hasOtherLook ? RigChange::Structure : RigChange::Motion;
-        ShowsEditedPose(*rig) && !goesOtherWay ? TellPosedRigChanged(*rig, change)
-                                               : TellRigChanged(*rig, change);
-    }
-
-  private:
-    // Records drop a pose without keys that waits for who asks for other times. It belongs to the motion as
-    // it still is.
-    void KeepPose(KavMaster& rig) const {
-        EvaluationState& evaluation = rig.evaluation;
-        if (!formerPose || evaluation.presentPose || ShowsEditedPose(rig) || !formerPose->CanBeShown())
-            return;
-        if (formerPose->time == GetShownTime()) formerPose->Show(rig);
-    }
-
-    static std::vector<ForgottenChange*>& Waiting() {
-        static std::vector<ForgottenChange*> waiting;
-        return waiting;
-    }
-    static void OnRigChanged(KavMaster& rig, RigChange) {
-        for (ForgottenChange* change : Waiting()) {
-            if (change->master.Get() != &rig) continue;
-            change->isTold = true;
-            change->toldWay = rig.sources.moflow->GetPlayedWay();
-        }
-    }
-
-    const KavMasterRest& record;  // of the same step
-    WeakReference master;
-    int depth;
-    Look former;
-    Matrix3 formerPlace;
-    std::uint64_t toldWay;  // its flow may have changed again since somebody told
-    std::shared_ptr<const PresentPose> formerPose;
-    bool isTold = false;
-};
 
 // What was to be done about keys with new times belongs to a state that is gone.
 void DropRetimedMarks(KavMaster& master) {
@@ -365,16 +290,13 @@ void KavMasterRest::EndHold() {
 }
 
 int KavMasterRest::Size() {
-    KavMaster* rig = Master();
-    const bool isUnchanged = rig && nodesAfter && *nodesBefore == *nodesAfter && curves->IsEmpty() && before->IsStateOf(*rig);
-    return isUnchanged ? 0 : std::max(size, 1);
+    return std::max(size, 1);
 }
 
 static bool PutRecord(KavMaster& rig, unsigned flags) {
     if (rig.Flags() & Animatable::FLAG_RECORDED) return false;
     auto* record = new KavMasterRest(rig, flags);
     theHold.Put(record);
-    theHold.Put(new ForgottenChange(*record, rig));
     rig.Flags() |= Animatable::FLAG_RECORDED;
     rig.records.savedRecord = record->SavedRecord();
     return true;
@@ -416,17 +338,6 @@ bool RestoreSavedRecord(KavMaster& rig, bool beforeCloning) {
     rig.records.record = &CopyAllLayers(*rig.records.record, *saved);
     ForgetPose(rig);
     return true;
-}
-
-bool TakeRefusedDragBack(KavMaster& rig, bool beforeCloning) {
-    if (!ScriptedChange::IsRunning()) {
-        theHold.Cancel();
-        for (KavMaster* dragged : CollectSceneRigs())
-            DropPendingEdits(*dragged);  // others may have been, too
-        return true;
-    }
-    RestoreSavedRecord(rig, beforeCloning);
-    return false;
 }
 
 RefusableEdit::RefusableEdit(KavMaster& rig) : master(&rig) {

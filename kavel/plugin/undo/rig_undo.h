@@ -101,9 +101,6 @@ void SaveUndoOfHoldingRigs(KavMaster& rig);
 // Takes a refused edit back, to the start of the hold, or to where its cloned keys were made. False
 // without a record; the rig then stays as it is.
 bool RestoreSavedRecord(KavMaster& rig, bool beforeCloning);
-// The same for what a drag of keys or footsteps leaves at its end. The user gets no step to undo. True when the whole
-// drag is taken back, and the rig shows what it showed before; scripts may have made other edits in the same step.
-bool TakeRefusedDragBack(KavMaster& rig, bool beforeCloning);
 
 // One edit of several in an open step: if it is refused, the others stay.
 class RefusableEdit {

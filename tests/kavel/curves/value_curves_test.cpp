@@ -14,7 +14,6 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/key_writers.h"
-#include "platform/host/core/progress.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/track_view/track_view.h"
@@ -146,28 +145,6 @@ TEST_F(ValueCurves, OfAnArmLeaveFootstepsAndLegsAlone) {
     EXPECT_LT(Apart(Places(rig, legs, times), before), 1e-3f);
 }
 
-TEST_F(ValueCurves, SayWhenTheRigHoldsAgainstThem) {
-    constexpr int Z = 2, THIGH = 0, FOOT = 2;
-    KavMaster& rig = MakeWalkingRig();
-    const LimbKeyList& keys = GetLimbRecordOfPart(*rig.records.record, part::LeftLeg)->keys;
-    // The first key of a step may be moved, and takes the others along.
-    const auto standing = 1 + std::ranges::adjacent_find(keys.records, [](const auto& key, const auto& next) {
-                              return key.ikJoinedPivot && next.ikJoinedPivot;
-                          });
-    const auto swinging = std::ranges::find(keys.records, int(InAir), &LimbKeyRecord::footstepPhase);
-    for (const auto& [kind, link] : {std::pair(CURVES_POSITION, FOOT), {CURVES_ROTATION, THIGH}}) {
-        curveDisplay.curveKind = kind;
-        KavSlaveControl& leg = Track(rig, part::LeftLeg, link);
-        for (const auto& [key, accepts, says] :
-             {std::tuple(standing, true, true), {standing, false, false}, {swinging, true, false}}) {
-            core->ShowPrompt("", 0);
-            ASSERT_TRUE(Select(leg, keys.track->keys[key - keys.records.begin()].time, Z));
-            HostUser::DragValues(&leg, {2, 6}, accepts);
-            EXPECT_EQ(!CurrentPrompt().empty(), says) << kind << " " << accepts;
-        }
-    }
-}
-
 TEST_F(ValueCurves, OfAHeldLimbShowWhatItDoes) {
     constexpr int Z = 2;
     KavMaster& rig = MakeRig();
@@ -175,10 +152,8 @@ TEST_F(ValueCurves, OfAHeldLimbShowWhatItDoes) {
     KavSlaveControl& thigh = Track(rig, part::LeftLeg);
     ASSERT_TRUE(Select(thigh, 10 * FRAME, Z));
     const float value = ValueAt(thigh, 10 * FRAME, Z);
-    core->ShowPrompt("", 0);
     HostUser::DragValues(&thigh, {5, 20});
     EXPECT_NEAR(ValueAt(thigh, 10 * FRAME, Z), value, 0.5f);
-    EXPECT_FALSE(CurrentPrompt().empty());
 }
 
 TEST_F(ValueCurves, OfALegLeaveFeetAloneWhoseFootstepWasMoved) {

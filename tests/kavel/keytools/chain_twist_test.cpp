@@ -131,11 +131,6 @@ TEST_F(ChainTwistTools, OfTheSelectionRunFromTheirPage) {
         User::AnswerBox(IDOK);
         User::Press(page, chains_page::ZeroAll);
         EXPECT_EQ(theHold.StepsMade(), steps) << node->Name();
-        User::AnswerBox(IDOK);
-        const float bias = keyToolOptions.chainTwistBias;
-        EXPECT_TRUE(HostUser::Spin(page, chains_page::BiasSpinner, {0.25}));
-        EXPECT_EQ(theHold.StepsMade(), steps) << "refused";
-        EXPECT_FLOAT_EQ(keyToolOptions.chainTwistBias, bias);
     }
     DestroyWindow(page);
 }

@@ -465,18 +465,12 @@ TEST_F(HeldLimbs, StandAgainAfterTheBodyRoseTooHigh) {
     const float ground = height(0);
     ASSERT_GT(height(times[1]), ground + 1);
     const std::function<void()> edits[] = {
-        [&] { rig.Mirror(); }, [&] { rig.ResetAllLimbKeys(); },
-        [&] { rig.CreateLayer(1, "above"), rig.CollapseAtLayer(0); }};
+        [&] { rig.ResetAllLimbKeys(); }, [&] { rig.CreateLayer(1, "above"), rig.CollapseAtLayer(0); }};
     for (const auto& edit : edits) {
         edit();
         EXPECT_NEAR(height(times[2]), ground, 0.01f) << "edit " << &edit - edits;
     }
     rig.SetKavelPosition(body->WorldMatrix(times[1]).Translation() - Point3(0, 0, 4), times[1], body, 1);
-    EXPECT_NEAR(height(times[1]), ground, 0.01f);
-
-    rig.SetKavelPosition(PlaceOf(body) + Point3(0, 0, 4), 0, body, 1);
-    ASSERT_GT(height(0), ground + 1);
-    rig.Mirror();
     EXPECT_NEAR(height(times[1]), ground, 0.01f);
 }
 

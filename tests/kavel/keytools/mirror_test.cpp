@@ -211,26 +211,6 @@ TEST_F(Mirror, LimbsReachWhereLongerAndShorterOnesDid) {
         EXPECT_LT(Length(ends(standing, 0, false)[limb] - before[limb]), 0.1f) << limb;
 }
 
-TEST_F(Mirror, LetsLimbsGoThatFollowAnObject) {
-    KavMaster& rig = MakeMovingRig();
-    INode* cart = AddBox("Cart", {30, 20, 10});
-    {
-        const AnimateScope animate(true);
-        for (const int way : {1, -1})
-            cart->Move(way > 0 ? TicksPerSecond / 2 : TicksPerSecond, Matrix3(),
-                       {20.f * way, 10.f * way, 15.f * way});
-    }
-    for (int limb : {part::LeftArm, part::LeftLeg}) {
-        core->Select(rig.GetNode(limb, 0));
-        rig.SetOsObject(cart);
-        for (int time : {0, TicksPerSecond}) SetIKKeyKindAtTime(rig, time, SlidingKey, limb, -1);
-    }
-    ExpectMirrored(rig, {0, TicksPerSecond / 4, TicksPerSecond / 2, TicksPerSecond}, 1);
-    for (const int limb : kLimbs)
-        for (const LimbKeyRecord& key : GetLimbRecordOfPart(*rig.records.record, limb)->keys.records)
-            EXPECT_EQ(key.ikBlend, 0) << limb;
-}
-
 TEST_F(Mirror, InPlaceTheBodyStaysWhereItIsNow) {
     KavMaster& rig = MakeMovingRig();
     INode* centre = rig.GetNode(part::Horizontal, 0);

@@ -8,7 +8,6 @@
 
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/prop_keys.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -187,44 +186,6 @@ TEST_F(ScriptPlaying, IsLiftedByExtraTracksOnceHoweverOftenATimeIsSeen) {
         EXPECT_NEAR(height(4800) - later, raised, 0.01f) << i;
         EXPECT_NEAR(height(0) - start, raised, 0.01f) << i;
     }
-}
-
-// Their keys and footsteps are those of another motion, and so is what a hand holds there.
-TEST_F(ScriptPlaying, HasItsExtraTracksWhateverTheRigDoesItself) {
-    const SkeletonRecord& walk = *MakeWalkingRig(6).records.record;
-    KavMaster &idle = MakeRig(), &walker = MakeWalkingRig(2), &holder = MakeMovingRig();
-    INode *box = AddBox("Box", {40, -20, 110}), *hand = holder.GetNode(part::RightArm, 3);
-    core->Select(hand);
-    holder.SetOsObject(box);
-    holder.SetPlantedKey(0, hand);
-    const std::unique_ptr<Control> move(CreateInterpPosition()), turn(CreateInterpRotation());
-    Point3 way(4, -9, 6);
-    Quat lean = QFromAngAxis(0.2f, Point3(1, 0, 0));
-    move->SetValue(0, &way);
-    turn->SetValue(0, &lean);
-    std::vector<Point3> expected;
-    for (KavMaster* rig : {&idle, &walker, &holder}) {
-        MoFlow& flow = *rig->sources.moflow;
-        Snippet& clip = AddClip(flow, walk, "walk.kav");
-        flow.AddScript("walk", 1);
-        flow.activeScript->AddSnippet(&clip);
-        EnterMotionFlowMode(*rig);
-        flow.ComputeAnimation(1, 0);
-        rig->CreatePosSubAnims(move.get(), false);
-        rig->CreateRotSubAnims(turn.get(), false);
-        std::vector<Point3> added;
-        for (int t : {0, 160, 3200, 9600})
-            for (int part : {part::RightArm, part::LeftLeg, part::Head}) {
-                const int link = GetLinkCount(walk, part) - 1;
-                rig->SetEnableSubAnims(false);
-                const Point3 plain = Place(*rig, part, link, t);
-                rig->SetEnableSubAnims(true);
-                added.push_back(Place(*rig, part, link, t) - plain);
-            }
-        if (expected.empty()) expected = added;
-        for (size_t i = 0; i < added.size(); ++i) EXPECT_LT(Length(added[i] - expected[i]), 0.05f) << i;
-    }
-    EXPECT_GT(Length(expected[0]), 1);
 }
 
 }  // namespace

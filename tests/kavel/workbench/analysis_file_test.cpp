@@ -79,6 +79,9 @@ TEST_F(AnalysisFile, IsReadAsPeopleWriteIt) {
          {8}},
         {"Nobody\n2\n1 2\n" + b + "\n1\n5\n", {}, {5}},
         {a + "\n0\n3 4\n" + b + "\n1\n8\n", {}, {8}},
+        {a + "\n1\n8\n" + b, {8}, {}},  // cut short
+        {a + "\n1\n8\n" + b + "\n5\n1 2\n", {8}, {1, 2}},
+        {a + "\n2\n8 15", {8, 15}, {}},
         {a + "\n1\n2147483647 6\n", {6}, {}},  // later than time goes
     };
     for (const auto& c : cases) {
@@ -90,11 +93,7 @@ TEST_F(AnalysisFile, IsReadAsPeopleWriteIt) {
         EXPECT_EQ(FramesOf(second), c.second);
     }
     EXPECT_FALSE(ReadAnalysisFile(path + "/none", tracks));
-    const std::string damaged[] = {"HIERARCHY\nROOT Hips\n{\n  OFFSET 0.00 0.00 0.00\n}\n",
-                                   // cut short
-                                   "", a + "\n1\n8\n" + b, a + "\n1\n8\n" + b + "\n5\n1 2\n",
-                                   a + "\n2\n8 15"};
-    for (const std::string& text : damaged) {
+    for (const char* text : {"HIERARCHY\nROOT Hips\n{\n  OFFSET 0.00 0.00 0.00\n}\n", ""}) {
         Write(text);
         EXPECT_FALSE(ReadAnalysisFile(path, tracks)) << text;
         EXPECT_EQ(FramesOf(first), std::vector<int>{6}) << "what was there stays";

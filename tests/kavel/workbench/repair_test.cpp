@@ -414,27 +414,6 @@ TEST_F(Repairs, LeaveTheBodyAsHighAsItIsWithAKeyInEveryFrame) {
     }
 }
 
-// Also where it has a key in every frame, and its thigh is filtered: that moves the foot in the air alone.
-TEST_F(Repairs, LetAFootLiftOffSoftly) {
-    constexpr int THIGH = 0, FOOT = 2;
-    MakeWalk();
-    INode* foot = rig->GetNode(part::LeftLeg, FOOT);
-    const auto jolts = [&] {
-        const auto placeAt = [&](int f) { return foot->WorldMatrix(f * frame).Translation(); };
-        std::vector<float> found;
-        for (int f = 1; f < 100; ++f)
-            found.push_back(Length(placeAt(f + 1) - 2 * placeAt(f) + placeAt(f - 1)));
-        return found;
-    };
-    const std::vector<float> before = jolts();
-    NodeTab thigh = NodeOf(part::LeftLeg, THIGH);
-    filter.keyPerFrame(thigh);
-    filter.advAngSmoothing(thigh, 5, 1, range);
-    const std::vector<float> after = jolts();
-    for (size_t i = 2; i + 2 < after.size(); ++i)
-        EXPECT_LT(after[i], *std::max_element(before.begin() + i - 2, before.begin() + i + 3) + 2) << "frame " << i + 1;
-}
-
 TEST_F(Repairs, GoOverTenThousandFramesInTimeThatGrowsWithThem) {
     const auto timeFor = [this](int frames) {
         rig = &MakeMovingRig();

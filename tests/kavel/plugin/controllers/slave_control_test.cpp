@@ -5,7 +5,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/body_control.h"
-#include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -147,28 +146,6 @@ TEST_F(NodeControls, ShowOneRowForLinksThatAreKeyedTogether) {
     EXPECT_EQ(Of(rig, part::Pelvis).HideFromTrackView(), 1);
     rig.modes.mixerMode = 0;
     subAnimOptions.showAllTracksInTV = 1;
-}
-
-TEST_F(NodeControls, LeadThroughKeysOfAnglesThatAreMovedWithoutARush) {
-    constexpr int EARLY = TicksPerSecond / 6, MIDDLE = 5 * TicksPerSecond / 6;
-    for (const int moved : {MIDDLE - EARLY / 4, MIDDLE + EARLY / 4}) {
-        KavMaster& rig = MakeMovingRig();
-        INode* const hand = rig.GetNode(part::LeftArm, 3);
-        rig.SetKavelPosition(PlaceOf(hand) + Point3(25, 10, 30), MIDDLE, hand, 1);
-        KavSlaveControl& track = Of(rig, part::LeftArm, 3);
-        track.AddNewKey(EARLY, ADD_INTERPOLATED);
-        rig.SetEulerActive(part::LeftArm, 0);
-        RigKeyRecord key;
-        track.ReadKey(1, &key);
-        key.time = moved;
-        track.WriteKey(1, &key);
-        track.SortKeys();
-        float fastest = 0;
-        for (int t = GetTicksPerFrame(); t <= TicksPerSecond; t += GetTicksPerFrame())
-            fastest = std::max(fastest, Length(hand->WorldMatrix(t).Translation() -
-                                               hand->WorldMatrix(t - GetTicksPerFrame()).Translation()));
-        EXPECT_LT(fastest, 18) << "moved to " << moved;
-    }
 }
 
 // Keys of the centre of mass are points in the viewports. Each step of a drag counts from where they were.

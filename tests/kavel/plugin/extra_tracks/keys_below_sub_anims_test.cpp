@@ -121,14 +121,11 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     rig.SetKey(0, nullptr, 0, 0, 0);
     expectSame("a pose without keys");
     time = 800;
-    INode* forearm = rig.GetNode(part::LeftArm, 2);
-    rig.SetPosSubAnim(Point3(-3, 4, 1), 0, forearm, false);
     shown = places();
     for (const Link& end : {Link{part::LeftArm, 3}, {part::RightLeg, 2}}) {
         rig.SetSlidingKey(time, rig.GetNode(end.part, end.link));
         expectSame("a limb held from now on");
     }
-    rig.SetPosSubAnim(Point3(0, 0, 0), 0, forearm, false);
     time = 0;
     shown = places();
     AnimateScope animate(true);
@@ -145,7 +142,6 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     }
 
     // What the user drags stays where it was dropped.
-    rig.SetPosSubAnim(Point3(-3, 4, 1), 0, forearm, false);
     for (Link dragged :
          {Link{part::LeftArm, 1}, Link{part::Spine, 2}, Link{part::RightArm, 3}, Link{part::LeftArm, 3}}) {
         SCOPED_TRACE(dragged.part);

@@ -41,44 +41,6 @@ struct MotionWithExtraTracks : RigTest {
     const std::unique_ptr<Control> rotation{CreateInterpRotation()};
 };
 
-// Feet stay on their way between footsteps whatever moves the body. In free form they go along with it.
-TEST_F(MotionWithExtraTracks, HasFeetWhereTheWalkHadThem) {
-    KavMaster& saved = Lean(MakeWalkingRig());
-    const SeenMotion before(saved);
-    SaveAndLoad(saved);
-    ExpectScaled(SeenMotion(saved), before, 1, 0.1f);
-
-    KavMaster& mixed = Lean(MakeWalkingRig());
-    const std::string walk = testing::TempDir() + "walk.kav";
-    ASSERT_TRUE(mixed.SaveKavFile(walk.c_str(), false, false, nullptr, nullptr));
-    Mixer& mixer = *mixed.sources.mixer;
-    mixer.InsertTrackgroup(0);
-    ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendClip(walk.c_str(), 0, 0));
-    EnterMixerMode(mixed, true);
-    ExpectScaled(SeenMotion(mixed), before, 1, 0.3f);
-    mixer.Mixdown(1, 0, 0, 0, 0);
-    mixer.SetMixdownMode();
-    ExpectScaled(SeenMotion(mixed), before, 1, 0.3f);
-
-    KavMaster& converted = Lean(MakeWalkingRig());
-    converted.ConvertToFreeForm(true);
-    ExpectScaled(SeenMotion(converted), before, 1, 0.1f);
-
-    KavMaster& walker = Lean(MakeWalkingRig());
-    const auto feet = [&walker] {
-        std::vector<Point3> places;
-        for (int t = 0; t < 60 * 160; t += 160)
-            for (int leg : {part::LeftLeg, part::RightLeg})
-                places.push_back(walker.GetNode(leg, 2)->WorldMatrix(t).Translation());
-        return places;
-    };
-    const std::vector<Point3> walked = feet();
-    walker.ConvertToFreeForm(false);
-    ASSERT_TRUE(ConvertToFootSteps(walker));
-    const std::vector<Point3> walking = feet();
-    for (size_t i = 0; i < walked.size(); ++i) EXPECT_LT(Length(walking[i] - walked[i]), 1.5f) << i;
-}
-
 // Its feet are held on footsteps that have moved on already.
 TEST_F(MotionWithExtraTracks, IsTheSameOnceAllFootstepsAreBack) {
     KavMaster& runner = MakeRig();
@@ -92,26 +54,6 @@ TEST_F(MotionWithExtraTracks, IsTheSameOnceAllFootstepsAreBack) {
         ("steps = (kavel.getNode (findNode \"" + root + "\").controller #footprints).controller").c_str());
     run_script("kavel.moveKeys steps 10f; kavel.moveKeys steps -10f");
     ExpectScaled(SeenMotion(runner), before, 1, 0.1f);
-}
-
-TEST_F(MotionWithExtraTracks, KeepsLegsThatTurnByAnglesOnTheirWayWithFewKeys) {
-    KavMaster& rig = MakeWalkingRig(8);
-    rig.SetEulerActive(part::LeftLeg, 0);
-    rig.CreateRotSubAnims(rotation.get(), true);
-    for (const int t : {0, 2000, 4000, 6000, 8000})
-        rig.SetRotSubAnim(QFromAngAxis(t % 4000 ? 0.3f : -0.3f, t ? Point3(1, 0, 0) : Point3(0, 1, 0)), t,
-                          rig.GetNode(part::Pelvis, 0), false);
-    const auto walk = [foot = rig.GetNode(part::LeftLeg, 2)] {
-        std::vector<Point3> places;
-        for (int t = 0; t < 8000; t += GetTicksPerFrame())
-            places.push_back(foot->WorldMatrix(t).Translation());
-        return places;
-    };
-    const std::vector<Point3> before = walk();
-    rig.ConvertToFreeForm(false);
-    const std::vector<Point3> after = walk();
-    for (std::size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 1) << i;
-    EXPECT_LT(GetLimbRecordOfPart(*rig.records.record, part::LeftLeg)->keys.records.size(), 40);
 }
 
 TEST_F(MotionWithExtraTracks, LeavesTheElbowsOfHeldHandsAloneHoweverOftenTheirKeysAreSolved) {

@@ -76,32 +76,6 @@ TEST_F(CollapsedTracks, OfAWholeLimbMoveItAsBefore) {
         EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 0.1f) << "frame " << f;
 }
 
-// Which they balanced: the feet stood, and swung, as without them.
-TEST_F(CollapsedTracks, OfTheSpineLeaveTheHipsAndFeetAsTheyWere) {
-    const std::unique_ptr<Control> rotation{CreateInterpRotation()};
-    for (const bool onLayer : {false, true}) {
-        SCOPED_TRACE(onLayer);
-        KavMaster& rig = MakeWalkingRig(6);
-        if (onLayer) rig.CreateLayer(1, "above");
-        INode* spine = rig.GetNode(part::Spine, 0);
-        rig.CreateRotSubAnims(rotation.get(), true);
-        for (int t : {0, 2400, 4800})
-            rig.SetRotSubAnim(QFromAngAxis(t / 12000.0f, Point3(1, 1, 0)), t, spine, false);
-        rig.evaluation.evalValid = 0;
-        const Place places[] = {{part::Pelvis, 0}, {part::LeftLeg, 2}, {part::RightLeg, 2}};
-        std::vector<std::vector<Matrix3>> before;
-        for (const Place at : places) before.push_back(MotionOf(rig.GetNode(at.part, at.link)));
-        rig.CollapseAllRotSubAnims(false, false);
-        for (size_t i = 0; i < std::size(places); ++i) {
-            const std::vector<Matrix3> after = MotionOf(rig.GetNode(places[i].part, places[i].link));
-            const float most = places[i].part == part::Pelvis ? 0.3f : 0.6f;
-            for (size_t f = 0; f < after.size(); ++f)
-                EXPECT_LT(Length(before[i][f].Translation() - after[f].Translation()), most)
-                    << "part " << places[i].part << ", frame " << f;
-        }
-    }
-}
-
 TEST_F(CollapsedTracks, ThatAreNotThereMakeNoStep) {
     NodeTab nodes;
     INode* head = MakeMovingRig().GetNode(part::Head, 0);
@@ -144,28 +118,6 @@ TEST_F(CollapsedTracks, ThatRaiseTheBodyLeaveTheKeysOfItsPlaceAlone) {
     const std::vector<Matrix3> after = MotionOf(place.GetNode());
     for (size_t f = 0; f < before.size(); ++f)
         EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 0.6f) << "frame " << f;
-}
-
-// At its keys alone, which the moving rig below leads elsewhere in between: arms swung by up to 13 cm.
-TEST_F(CollapsedTracks, OfTheSpineLeaveTheArmsAsTheyMoveBetweenItsKeys) {
-    const std::unique_ptr<Control> rotation{CreateInterpRotation()};
-    KavMaster& rig = MakeRig();
-    INode *spine = rig.GetNode(part::Spine, 0), *elbow = rig.GetNode(part::LeftArm, 2);
-    for (int t : {0, 1600, 3200, 4800})
-        for (INode* node : {spine, rig.GetNode(part::Turn, 0), elbow->Parent()}) {
-            const Quat turn = QFromAngAxis(t % 3200 ? 0.4f : -0.4f, Normalize(Point3(1, t / 4800.0f, 1)));
-            rig.SetKavelRotation(turn * rig.GetKavelRotation(t, node, 0), t, node, 1);
-        }
-    rig.CreateLayer(1, "above");
-    rig.CreateRotSubAnims(rotation.get(), true);
-    for (int t : {0, 4000})
-        rig.SetRotSubAnim(QFromAngAxis(0.4f, Point3(t ? 1 : 0, t ? 0 : 1, 0)), t, spine, false);
-    rig.evaluation.evalValid = 0;
-    const std::vector<Matrix3> before = MotionOf(elbow);
-    rig.CollapseAllRotSubAnims(false, false);
-    const std::vector<Matrix3> after = MotionOf(elbow);
-    for (size_t f = 0; f < before.size(); ++f)
-        EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 1) << "frame " << f;
 }
 
 // On a layer it has no keys that the track could go into.
@@ -240,35 +192,6 @@ TEST_F(CollapsedTracks, LiftAFootBetweenItsFootsteps) {
         EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 0.1f) << "frame " << f;
     }
     EXPECT_GT(inAir, 5);
-}
-
-// The track that stays turns the hand as its arm has come to bend, and a foot keeps the turn that became
-// keys.
-TEST_F(CollapsedTracks, OfTheSameNodeLeaveItAsItIsOneAfterTheOther) {
-    const std::unique_ptr<Control> position{CreateInterpPosition()}, rotation{CreateInterpRotation()};
-    for (const Place at : {Place{part::LeftArm, 3}, Place{part::RightLeg, 2}})
-        for (const bool isTurnFirst : {false, true}) {
-            SCOPED_TRACE(testing::Message() << "part " << at.part << ", turn first " << isTurnFirst);
-            KavMaster& rig = MakeWalkingRig();
-            INode* node = rig.GetNode(at.part, at.link);
-            rig.CreatePosSubAnims(position.get(), true);
-            rig.CreateRotSubAnims(rotation.get(), true);
-            for (int t : {0, 2400, 4800}) {
-                const bool isMoved = t == 2400;
-                rig.SetPosSubAnim(isMoved ? Point3(5, 3, 8) : Point3(), t, node, false);
-                rig.SetRotSubAnim(QFromAngAxis(isMoved ? 0.3f : 0, Point3(1, 0, 0)), t, node, false);
-            }
-            rig.evaluation.evalValid = 0;
-            const std::vector<Matrix3> before = MotionOf(node);
-            if (isTurnFirst) rig.CollapseRotSubAnims(true, false, node);
-            rig.CollapsePosSubAnims(true, false, node);
-            if (!isTurnFirst) rig.CollapseRotSubAnims(true, false, node);
-            const std::vector<Matrix3> after = MotionOf(node);
-            for (size_t f = 0; f < before.size(); ++f) {
-                EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 1) << "frame " << f;
-                EXPECT_GT(std::abs(Quat(before[f]) % Quat(after[f])), 0.9999f) << "turned in frame " << f;
-            }
-        }
 }
 
 TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {

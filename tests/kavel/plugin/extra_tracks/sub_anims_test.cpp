@@ -69,15 +69,6 @@ void SaveAndLoad(KavMaster& rig) {
                                 nullptr, nullptr));
 }
 
-TEST_F(SubAnims, LeaveTheElbowOfAHeldHandBelowANewLayer) {
-    for (int t : {0, 3200}) rig.SetPlantedKey(t, rig.GetNode(part::LeftArm, 3));
-    rig.CreateRotSubAnims(rotation.get(), true);
-    rig.SetRotSubAnim(Quat(0.1f, 0.2f, 0.1f, 0.97f), 0, rig.GetNode(part::Spine, 0), false);
-    const Point3 elbow = Place(part::LeftArm, 2, 1600);
-    rig.CreateLayer(1, "above");
-    EXPECT_LT(Length(Place(part::LeftArm, 2, 1600) - elbow), 0.001f);
-}
-
 TEST_F(SubAnims, BendAWalkAlikeFromFilesAndBelowLayers) {
     KavMaster& walker = MakeWalkingRig();
     walker.CreateRotSubAnims(rotation.get(), true);
@@ -251,20 +242,6 @@ TEST_F(SubAnims, MoveNodesAsFarInProportionOnAFigureThatWasResized) {
         ExitFigureMode(rig, true);
     });
     EXPECT_NEAR(way(), 5, 0.01f);
-}
-
-TEST_F(SubAnims, LeaveAnEditedPoseWhileAnotherFigureIsShaped) {
-    rig.CreatePosSubAnims(position.get(), false);
-    rig.SetPosSubAnim(Point3(0, 5, 0), 0, rig.GetNode(part::LeftLeg, 0), false);
-    KavMaster& other = MakeRig({});
-    ASSERT_TRUE(HostUser::Click(rig.GetNode(part::Spine, 1)));
-    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 0.4f, 0)});  // without a key
-    const Point3 head = Place(part::Head, 0), knee = Place(part::LeftLeg, 1);
-    EnterFigureMode(other);
-    Place(part::Head, 0, 1600);
-    ExitFigureMode(other, true);
-    EXPECT_NEAR(Length(Place(part::Head, 0) - head), 0, 1e-4f);
-    EXPECT_NEAR(Length(Place(part::LeftLeg, 1) - knee), 0, 1e-4f);
 }
 
 TEST_F(SubAnims, ScaleAnEditedPoseAsItsOwnTimeDoes) {

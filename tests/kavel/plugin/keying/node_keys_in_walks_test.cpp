@@ -279,34 +279,6 @@ TEST_F(NodeKeys, OfAllLayersMoveWithTheTimeOfAllTracks) {
             }
 }
 
-// Into all tracks: a single one leaves the other layers alone.
-TEST_F(NodeKeys, OfAllLayersMakeRoomForPastedTime) {
-    for (const int current : {0, 1}) {
-        SCOPED_TRACE(current);
-        rig = &MakeWalkingRig();
-        rig->ConvertToFreeForm(false);
-        SkeletonRecord& base = *rig->records.record;
-        rig->CreateLayer(1, "above");
-        for (const int frame : {10, 40}) KeyAllParts(*rig->records.record, frame * FRAME);
-        rig->SetCurrentLayer(current);
-        const KeyTrack &below = *base.verticalKeys.track, &above = *base.layerAbove->verticalKeys.track;
-        const int last = below.keys.back().time;
-        const auto paste = [](Control* track) {
-            TrackClipObject* clip = track->CopyTrackRange({5 * FRAME, 15 * FRAME}, 0);
-            track->PasteTrackRange(clip, {30 * FRAME, 30 * FRAME}, 0);
-            clip->DeleteThis();
-        };
-        const std::vector<KavSlaveControl*> tracks = CollectRigPartControllers(*rig);
-        EditTime({tracks[0]}, paste);
-        EXPECT_EQ(below.keys.back().time, last);
-        EXPECT_EQ(above.keys.back().time, 40 * FRAME);
-        ExpectUndoable(*rig, [&] { EditTime({tracks.begin(), tracks.end()}, paste); });
-        EXPECT_EQ(below.keys.back().time, last + 10 * FRAME);
-        EXPECT_EQ(above.keys.back().time, 50 * FRAME);
-        EXPECT_EQ(above.keys[0].time, 10 * FRAME);
-    }
-}
-
 TEST_F(NodeKeys, KeepTheirTimesWhileFootstepsAreSelected) {
     rig = &MakeWalkingRig();
     rig->records.record->footsteps.Select(3, true);

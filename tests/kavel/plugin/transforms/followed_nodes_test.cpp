@@ -89,11 +89,6 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
         {"seen in place", true, [&] { rig.EnterMode(ModeInPlace, 0); }},
         {"what it holds is seen in place", true, [&] { carrier.EnterMode(ModeInPlace, 0); }},
         {"no longer", true, [&] { rig.ExitMode(ModeInPlace, 0), carrier.ExitMode(ModeInPlace, 0); }},
-        {"the user puts it elsewhere", false, [&] {
-             rig.EnterMode(ModeMoveAll, 0);
-             rig.SetKavelPosition({12, 9, 95}, 0, centre, false);
-             rig.ExitMode(ModeMoveAll, 0);
-         }},
         {"what it holds is anchored", false, [&] { SwitchAnchor(carrier); }},
         {"it is free again", false, [&] { SwitchAnchor(carrier); }},
         {"what it holds is seen as a figure", false, [&] { EnterFigureMode(carrier); }},
@@ -105,9 +100,7 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
         {"what it holds loads its own motion", true, [&] { LoadItsMotion(carrier); }},
         {"it goes elsewhere", false, [&] { MoveWholeRig(rig, {9, -7, 0}), TellRigChanged(rig, RigChange::Motion); }},
         {"what it holds is on a cart", true, [&] { cart->Attach(carrier.GetNode(part::Horizontal, 0), true); }},
-        {"the cart moves", false, [&] { cart->Move(0, Matrix3(), {15, 5, -20}); }},
         {"it loads one", true, [&] { LoadItsMotion(rig); }},
-        {"without extra tracks", false, [&] { rig.SetEnableSubAnims(false); }},
         {"the hand that it holds holds on to a third rig", false, [&] {
              core->Select(carrier.GetNode(part::LeftArm, 3));
              carrier.SetOsObject(third.GetNode(part::Head, 0));
@@ -123,7 +116,6 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
         UpdateAllIKObjectKeys(rig);
         expectSame(after, std::string(edit.what) + ", solved again");
     }
-    rig.SetEnableSubAnims(true);
 }
 
 TEST_F(FollowedNodes, AreHeldWhereTheyMoveInTheHandOfARig) {

@@ -21,8 +21,6 @@
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/host_user.h"
-#include "platform/host/script/parser.h"
-#include "platform/windows/runtime.h"
 #include "platform/windows/user.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/panel_test.h"
@@ -250,42 +248,6 @@ TEST_F(Undo, TakesBackCommands) {
     }
 }
 
-// Whoever undoes after such an edit means the one before.
-TEST_F(Undo, HasNoStepForAnEditThatChangesNothing) {
-    KavMaster& rig = MakeMovingRig({.tailLinks = 3});
-    INode* foot = rig.GetNode(part::LeftLeg, 2);
-    SkeletonRecord& record = *rig.records.record;
-    rig.SetFreeKey(0, foot);
-    const struct {
-        const char* what;
-        bool isChange;
-        std::function<void()> apply;
-    } EDITS[] = {
-        {"the same gravity", false, [&] { rig.SetGravAccel(rig.GetGravAccel()); }},
-        {"another gravity", true, [&] { rig.SetGravAccel(500); }},
-        {"the same body", false, [&] { rig.SetBodyType(rig.GetBodyType()); }},
-        {"another body", true, [&] { rig.SetBodyType(2); }},
-        {"the same dynamics", false, [&] { rig.SetDynamicsType(rig.GetDynamicsType()); }},
-        {"a free key that is free", false, [&] { rig.SetFreeKey(0, foot); }},
-        {"a planted key", true, [&] { rig.SetPlantedKey(0, foot); }},
-        {"a selected key", true, [&] { record.spine.keys.track->SetKeySelected(1, true); }},
-        {"tension", true, [&] { record.spine.keys.track->keys.Edit(1).tcb.tension = 30; }},
-        {"a layer's name", true, [&] { std::strcpy(record.layerName, "Ground"); }},
-        {"twist", true, [&] { rig.SetTwistBias(part::LeftThighTwist, 0.7f); }},
-        {"a pose without a key", true, [&] { rig.SetKavelRotation(Quat(0, 0, 0.6f, 0.8f), 0, foot, 0); }},
-        {"that pose dropped", true, [&] { TellRigChanged(rig, RigChange::Motion); }},
-        {"the pose of the keys", false, [&] { TellRigChanged(rig, RigChange::Motion); }},
-    };
-    for (const auto& [what, isChange, apply] : EDITS) {
-        const unsigned steps = theHold.StepsMade();
-        theHold.Begin();
-        SaveUndo(rig, 0);
-        apply();
-        theHold.Accept(what);
-        EXPECT_EQ(theHold.StepsMade() - steps, unsigned(isChange)) << what;
-    }
-}
-
 // Extra tracks lengthen a link and move where a tail begins, turn a part that had no keys, and have no part
 // in what other edits change.
 TEST_F(Undo, LeavesExtraTracksAsTheyAre) {
@@ -460,24 +422,6 @@ TEST_F(Undo, KeepsAPoseWhileOthersLookAway) {
     EXPECT_LT(Length(look(0) - keyed), 0.01f) << "the time went on";
 }
 
-TEST_F(Undo, KeepsAPoseWhileAScriptEditsAnotherRig) {
-    KavMaster &posed = MakeMovingRig(), &other = MakeMovingRig();
-    INode* hand = posed.GetNode(part::RightArm, 3);
-    core->Select(hand);
-    posed.SetOsObject(other.GetNode(part::LeftArm, 3));  // whose edits it follows
-    for (int time : {0, 30 * FRAME}) posed.SetPlantedKey(time, hand);
-    core->SetTime(20 * FRAME);
-    core->Select(posed.GetNode(part::Spine, 0));
-    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 20, 0)});
-    const Matrix3 turned = posed.GetNode(part::Spine, 0)->WorldMatrix(20 * FRAME);
-    run_script("rig = findNode \"Kavel02\"; leg = kavel.getNode rig.controller #lleg link:3");
-    for (const char* edit :
-         {"for t in #[0f, 30f] { within animate:true time:t { kavel.setPlantedKey leg } }", "delete rig"}) {
-        run_script(edit);
-        EXPECT_TRUE(posed.GetNode(part::Spine, 0)->WorldMatrix(20 * FRAME).Equals(turned, 0.01f)) << edit;
-    }
-}
-
 // The one holds on to the other's hand.
 TEST_F(Undo, BringsBackRigsThatFollow) {
     KavMaster &lead = MakeMovingRig(), &follower = MakeMovingRig();
@@ -507,34 +451,6 @@ TEST_F(UndoWithPanel, PutsALinkedRigBackWhereItStood) {
     INode* box = AddBox("Cart", {40, 30, 110});
     Open(rig);
     ExpectUndoable(rig, [&] { box->Attach(rig.GetNode(part::Horizontal, 0), true); });
-}
-
-// Some edits go to another time, where a pose without keys is lost. Undo comes back.
-TEST_F(UndoWithPanel, KeepsPosesOfOthersWhereAnEditGoesToAnotherTime) {
-    KavMaster &posed = MakeMovingRig(), &edited = MakeMovingRig();
-    core->Select(edited.GetNode(part::LeftArm, 3));
-    edited.SetOsObject(AddBox("Ball", {40, 30, 110}));
-    const std::string file = TemporaryFolder() + "/with_objects.kav";
-    run_script(("rig = (findNode \"" + std::string(edited.GetRootName()) + "\").controller; file = \"" +
-                file + "\"; kavel.saveKavFile rig file #saveTavoObjects")
-                   .c_str());
-    core->SetTime(30 * FRAME);
-    core->Select(posed.GetNode(part::Spine, 0));
-    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 20, 0)});
-    const RigImage before(posed);
-    Open(edited);
-    const std::pair<const char*, std::function<void()>> edits[] = {
-        {"a key", [&] { HostUser::TypeValue(OpenPage(PageKeyInfo), key_info_page::TimeSpinner, "20"); }},
-        {"a motion", [] { run_script("kavel.loadKavFile rig file #loadTavoObjects"); }},
-    };
-    for (const auto& [name, edit] : edits) {
-        SCOPED_TRACE(name);
-        edit();
-        EXPECT_NE(core->GetTime(), 30 * FRAME);
-        ASSERT_TRUE(theHold.Undo());
-        EXPECT_EQ(core->GetTime(), 30 * FRAME);
-        ExpectSame(before, RigImage(posed));
-    }
 }
 
 // Scripts ask for other times than the one that is shown.
@@ -582,24 +498,6 @@ TEST_F(Undo, SwitchesLayersWithoutTouchingTheirKeys) {
     EXPECT_EQ(rig.records.record, base);
     theHold.Redo();
     EXPECT_EQ(rig.records.record, base->layerAbove);
-}
-
-TEST_F(Undo, TheEndOfAStepTellsOfAnEditThatNobodyToldOf) {
-    static int told = 0;
-    ListenToRigs([](KavMaster&, RigChange) { ++told; });
-    KavMaster& rig = MakeMovingRig();
-    INode* centre = rig.GetNode(part::Horizontal, 0);
-    for (const bool tells : {false, true}) {
-        const Point3 before = centre->WorldMatrix(0).Translation();
-        told = 0;
-        theHold.Begin();
-        SaveUndo(rig, 0);
-        for (HorizontalKeyRecord& key : rig.records.record->horizontalKeys.records.EditAll()) key.position.x += 50;
-        if (tells) TellRigChanged(rig, RigChange::Motion);
-        theHold.Accept("Move");
-        EXPECT_NEAR(centre->WorldMatrix(0).Translation().x, before.x + 50, 0.01) << tells;
-        EXPECT_EQ(told, 1) << tells;
-    }
 }
 
 }  // namespace
