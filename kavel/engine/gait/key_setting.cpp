@@ -394,26 +394,6 @@ void KeyPart(KeyEdit& edit) {
     }
 }
 
-// Footsteps that were retimed may have left a key of the gait, or a pose, between two frames, where nobody
-// sees it. Who poses the part in one of these means that key: beside a new one it would lead back within a
-// frame. -1: there is none. Recorded keys, and those where a foot lands or is lifted, stay.
-int FindKeyBetweenFrames(const SkeletonRecord& record, int part, int time) {
-    const int frame = KavGetTicksPerFrame();
-    if (time % frame != 0) return -1;
-    const LimbRecord* limb = GetLimbRecordOfPart(record, part);
-    const KeyTrack& track = *GetPartKeyTrack(record, part);
-    const SharedList<Key>& keys = track.keys;
-    int found = -1;
-    for (int k = track.FindKeyAtOrAfterTime(time - frame / 2);
-         k < int(keys.size()) && keys[k].time <= time + frame / 2; ++k) {
-        if (keys[k].time % frame == 0 || keys[k].footstepLocked) continue;
-        if (IsNobodys(keys[k]) && IsRecorded(track, k)) continue;
-        if (limb && IsLegLimb(*limb) && !record.freeForm && IsFootstepEdge(keys[k])) continue;
-        if (found < 0 || std::abs(keys[k].time - time) < std::abs(keys[found].time - time)) found = k;
-    }
-    return found;
-}
-
 void PreparePose(SkeletonRecord& record, int part, int time) {
     if (part == part::Head || part == part::Neck) record.headCurrent.neck = record.neck.current;
     RefreshPartEulerValues(record, part, time);
@@ -534,11 +514,6 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
         record.motionEndFrame = std::max(record.motionEndFrame, time);
     PreparePose(record, part, time);
     const bool isPosed = change != Change::Remove && IsPosedAnew(record, part, time);
-    if (const int unseen = isPosed && !hasKey ? FindKeyBetweenFrames(record, part, time) : -1; unseen >= 0) {
-        GetPartKeyTrack(record, part)->SetKeyTime(unseen, time);
-        key = unseen;
-        change = Change::Replace;
-    }
     KeyEdit edit{
         record, part, time, change, key, linkTracks, setting != SetKeyOnly && setting != RemoveKeyOnly};
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))
