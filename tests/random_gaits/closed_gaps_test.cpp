@@ -612,28 +612,6 @@ TEST_F(ChosenGaits, GoEvenlyOverGapsInRecordingsThatGetShorter) {
     }
 }
 
-// Legs that a layer takes along with the body have poses in every frame, though nobody posed them: feet leapt
-// back and forth between these once a gap closed.
-TEST_F(ChosenGaits, GoEvenlyOverGapsInRecordingsThatALayerLowered) {
-    constexpr double kKick = 0.2;  // in leg lengths
-    Begin();
-    for (const char* line :
-         {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
-          "tolerance = mocap.fsExtractionTol; mocap.fsExtractionTol = 0.3; mocap.fsExtractionMode = 1",
-          "kavel.loadMocapFile ada \"person.bvh\"",
-          "mocap.fsExtractionMode = 0; mocap.fsExtractionTol = tolerance", "lowerOnLayer ada 16f 5",
-          "kavel.setCurrentLayer ada 1",
-          "for leg in #[#lleg, #rleg] { kavel.setLimbRetargetState (kavel.getNode ada leg) true }",
-          "kavel.RetargetToBaseLayer ada false", "kavel.collapseAtLayer ada 0",
-          "steps = stepsOf ada; a = kavel.getKey steps 3; b = kavel.getKey steps 5",
-          "later = (a.time - b.time) / 5; p = a.transform[4]; q = b.transform[4]",
-          "way = [(p[1] - q[1]) / 5, (p[2] - q[2]) / 5, 0]",
-          "for i in range 1 2 { delete (kavel.getKey steps 3) }",
-          "for i in range 1 5 { moveStepsFrom ada 3 later way }"})
-        DoLine(line);
-    EXPECT_LT(GetHardestKick(), kKick);
-}
-
 // A foot whose footsteps are all gone goes along with the body. Where it had stood on them it stayed behind
 // when the others came nearer, and leapt by more than a leg's length.
 TEST_F(ChosenGaits, GoOnOneFootWhereTheOtherHasLostItsFootsteps) {

@@ -1,8 +1,6 @@
 #include "kavel/plugin/layers/layer_collapse.h"
 
 #include <algorithm>
-#include <array>
-#include <map>
 #include <optional>
 #include <set>
 
@@ -14,7 +12,6 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
@@ -24,21 +21,17 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/key_marks.h"
 #include "kavel/engine/posture/limbs/hand_foot_pose.h"
-#include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
-#include "kavel/engine/rig/footstep_phases.h"
-#include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/work_records.h"
-#include "kavel/mocap/key_reduction.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
@@ -69,11 +62,6 @@ class LayerBaking {
 
     // Keys the baked record wherever the source has a key. Of the layer's own keys the parts are noted.
     void KeyAtTimesOf(const SkeletonRecord& source);
-    // Nothing but what the layer moves between the keys, too.
-    void KeyInEveryFrame();
-    // The body's keys hold it where it was shown. They count from the spine's pose, which keys that came back
-    // may have changed.
-    void KeepPlacesOfBody(SkeletonRecord& record) const;
     // A hand or foot that the layer's keys take off its place is no longer planted there.
     void LetGoOfLeftPivots();
 
@@ -82,13 +70,6 @@ class LayerBaking {
 
   private:
     void KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer);
-    // A body is balanced against its spine, and would be elsewhere where a layer bends that between two keys
-    // of the body's path.
-    void KeyPlacesOfBodyAt(const KeyTrack& spineKeys);
-    // Feet that run stand flat until the last frame. Off the ground, where the layer has them, only keys tell
-    // them so.
-    void KeyFeetThatRollOff(int leg);
-    void TellPoserOfFoot(int part, int time);
     void TakePosture();
     void TakeCurves(int part);
     bool LeavesPivot(int part, int key);
@@ -98,7 +79,6 @@ class LayerBaking {
     SkeletonRecord& baked;
     KavMaster* master;
     std::set<int> partsOfLayer;
-    std::map<int, Vec> placesOfBody;  // by time
 };
 
 // A limb that a layer solves by itself: its keys there are no offsets.
@@ -132,26 +112,6 @@ void CopyHold(const LimbRecord& from, LimbRecord& to, int time) {
     CopyLimbKeyIKFields(to, from, time);
 }
 
-// The hand or foot is held where the layer below has it.
-bool StaysAsBelow(const LimbRecord& onLayer, const LimbRecord& below) {
-    if (!onLayer.keys.records.empty()) return false;
-    constexpr float NEAR = 0.01f;  // of the limb's length
-    return Distance(GetLimbEndPosition(onLayer), GetLimbEndPosition(below)) < NEAR * below.totalLength;
-}
-
-// Who moves the body alone poses no foot: one that stays in its place goes on following its footsteps.
-void LayerBaking::TellPoserOfFoot(int part, int time) {
-    constexpr float NEAR = 0.005f;  // of the leg's length
-    const LimbRecord &onLayer = *GetLimbRecordOfPart(layer, part), &limb = *GetLimbRecordOfPart(below, part);
-    const KeyTrack& keys = *limb.keys.track;
-    if (!IsLegLimb(limb) || keys.keys.empty()) return;
-    if (Distance(GetLimbEndPosition(onLayer), GetLimbEndPosition(limb)) >= NEAR * limb.totalLength) return;
-    PosedBy poser = keys.keys[std::max(keys.FindKeyAtOrBeforeTime(time), 0)].posedBy;
-    if (!keys.HasKeyAtTime(time)) poser = std::min(poser, PosedBy::Gait);
-    KeyTrack& track = *GetPartKeyTrack(baked, part);
-    if (track.HasKeyAtTime(time)) track.keys.Set(track.FindKeyAtOrBeforeTime(time), &Key::posedBy, poser);
-}
-
 void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer) {
     LimbRecord* limb = GetLimbRecordOfPart(baked, part);
     if (limb && master) UpdateIKObjectMatrices(*master, time);
@@ -168,11 +128,8 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
             const bool goesOn = !below.layerBelow && !TurnsHead(layer);
             baked.headCurrent.headBlend = goesOn ? below.headCurrent.headBlend : 0;
         }
-        if (part == part::Horizontal) {
-            placesOfBody[time] = baked.comMatrix.origin;
-            if (!below.horizontalKeys.records.empty())  // layers leave the balance alone
-                baked.horizontalCurrent.balanceFactor = GetBalanceFactor(below, time);
-        }
+        if (part == part::Horizontal && !below.horizontalKeys.records.empty())  // layers leave the balance alone
+            baked.horizontalCurrent.balanceFactor = GetBalanceFactor(below, time);
         SetPartKeyAtTime(baked, part, time, SetKeyOnly, linkTracks);
         // Only a base record has its body balanced.
         HorizontalKeyList& path = baked.horizontalKeys;
@@ -193,9 +150,7 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
         }
         limb->current = limbOfLayer.current;
         SetPartKeyAtTime(baked, part, time, SetKeyOnly, linkTracks);
-        if (isSolvedOnLayer || StaysAsBelow(limbOfLayer, limbBelow))
-            CopyHold(isSolvedOnLayer ? limbOfLayer : limbBelow, *limb, time);
-        TellPoserOfFoot(part, time);
+        if (isSolvedOnLayer) CopyHold(limbOfLayer, *limb, time);
         return;
     }
     limb->current = limbBelow.current;
@@ -205,121 +160,39 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
     CopyLimbKeyIKFields(*limb, limbBelow, time);
 }
 
-bool IsShaped(const TCBParams& tcb) {
-    const TCBParams plain;
-    return tcb.tension != plain.tension || tcb.continuity != plain.continuity || tcb.bias != plain.bias ||
-           tcb.easeTo != plain.easeTo || tcb.easeFrom != plain.easeFrom;
-}
-
 // Keys that lead the motion in their own way do so below, too.
 void LayerBaking::TakeCurves(int part) {
     const KeyTrack& own = *GetPartKeyTrack(layer, part);
     KeyTrack& track = *GetPartKeyTrack(baked, part);
     const int linkTracks = track.separateTracks ? track.linkTrackCount : 1;
-    const bool replacesKeys = GetLimbRecordOfPart(layer, part) && HasPosesOfItsOwn(layer, part);
     for (int i = 0; i < own.GetNumKeys(); ++i) {
         const int time = own.keys[i].time;
         if (!track.HasKeyAtTime(time)) continue;
         const int key = track.FindKeyAtOrBeforeTime(time);
         for (int l = 0; l < linkTracks; ++l) {
-            if (own.separateTracks && !own.IsKeyInLinkTrack(i, l)) continue;
-            const TCBParams tcb = own.GetLinkKeyTCB(i, l);
-            if (replacesKeys || IsShaped(tcb)) track.LinkKeyTCB(key, l) = tcb;
+            if (!own.separateTracks || own.IsKeyInLinkTrack(i, l))
+                track.LinkKeyTCB(key, l) = own.GetLinkKeyTCB(i, l);
         }
     }
 }
 
 void LayerBaking::KeyAtTimesOf(const SkeletonRecord& source) {
     const bool isLayer = &source == &layer;
-    // Keys of a base that the layer leaves alone stay as they are, and know their footsteps as before.
-    const auto isMoved = [this](int part) {
-        const KeyTrack* track = GetPartKeyTrack(layer, part);
-        return MovesFeet(part) && track && !track->keys.empty();
-    };
-    const bool keepsFeet = !isLayer && !below.layerBelow && std::ranges::none_of(kParts, isMoved);
     const auto keyPart = [&](int part) {
         const KeyTrack* track = GetPartKeyTrack(source, part);
-        if (!track || track->keys.empty() || !PartExists(layer, part) || (keepsFeet && MovesFeet(part)))
-            return;
+        if (!track || track->keys.empty() || !PartExists(layer, part)) return;
         // A key of a track that all links share is one of every link.
         const bool isSeparate = track->separateTracks && GetPartKeyTrack(baked, part)->separateTracks;
         const LinkTrackSet all = GetPartAllLinkTracksMask(baked, part);
         for (const Key& key : track->keys)
             KeyPart(part, key.time, isSeparate ? key.linkTracks : all, isLayer);
         if (!isLayer) return;
-        if (part == part::Spine) KeyPlacesOfBodyAt(*track);
-        if (IsLegGroupPartId(part)) KeyFeetThatRollOff(part);
         TakeCurves(part);
         partsOfLayer.insert(part);
         if (IsArmGroupPartId(part)) partsOfLayer.insert(part | 2);  // the fingers
     };
     for (int part : kParts) keyPart(part);
     for (int i = 0; i < GetXtraCount(layer); ++i) keyPart(XtraIndexToId(i));
-}
-
-void LayerBaking::KeyInEveryFrame() {
-    ClearAllKeyLists(baked);
-    const auto keyPart = [&](int part) {
-        const KeyTrack *keys = GetPartKeyTrack(below, part), *own = GetPartKeyTrack(layer, part);
-        const bool isPath = part == part::Horizontal && !keys->keys.empty();
-        if (isPath && own->keys.empty()) own = GetPartKeyTrack(layer, part::Spine);
-        if (!own || own->keys.empty() || !PartExists(layer, part)) return;
-        if (GetLimbRecordOfPart(below, part)) {
-            if (keys->keys.empty() || HasPosesOfItsOwn(layer, part)) return;
-        } else if (IsBodyTrackPartId(part) && !isPath && !below.freeForm) {
-            return;  // footsteps lead it
-        }
-        int first = own->GetFirstKeyTime(), last = own->GetLastKeyTime();
-        if (!keys->keys.empty()) {
-            first = std::min(first, keys->GetFirstKeyTime());
-            last = std::max(last, keys->GetLastKeyTime());
-        }
-        for (int time = RoundToFrame(first); time <= last; time += KavGetTicksPerFrame())
-            KeyPart(part, time, GetPartAllLinkTracksMask(baked, part), true);
-    };
-    for (int part : kParts) keyPart(part);
-    for (int i = 0; i < GetXtraCount(layer); ++i) keyPart(XtraIndexToId(i));
-}
-
-void LayerBaking::KeyPlacesOfBodyAt(const KeyTrack& spineKeys) {
-    const KeyTrack& path = *baked.horizontalKeys.track;
-    if (below.layerBelow || path.keys.empty()) return;
-    for (const Key& key : spineKeys.keys)
-        if (!path.HasKeyAtTime(key.time))
-            KeyPart(part::Horizontal, key.time, path.GetAllLinkTracksMask(), false);
-    partsOfLayer.insert(part::Horizontal);
-}
-
-void LayerBaking::KeyFeetThatRollOff(int leg) {
-    if (below.layerBelow || below.freeForm || HasPosesOfItsOwn(layer, leg)) return;
-    constexpr float LIFTED = 0.01f;    // of the leg's length
-    constexpr double SUDDEN = 0.0005;  // 1 less the cosine of half the angle
-    const LimbRecord &onLayer = *GetLimbRecordOfPart(layer, leg), &limb = *GetLimbRecordOfPart(below, leg);
-    const auto footAt = [&](int time) {
-        EvaluatePosture(layer, time, 1);
-        return limb.current.pose.orientation;
-    };
-    const KeyTrack& track = *limb.keys.track;
-    for (int key = 1; key < track.GetNumKeys(); ++key) {
-        const int from = track.keys[key - 1].time, to = track.keys[key].time,
-                  time = to - KavGetTicksPerFrame();
-        if (limb.keys.records[key].footstepPhase != LiftOff || time <= from) continue;
-        const Rotation even = SlerpAligned(footAt(from), footAt(to), float(time - from) / float(to - from));
-        const bool isSudden = QuatDifference(even, footAt(time)) > SUDDEN;
-        if (isSudden &&
-            Distance(GetLimbEndPosition(onLayer), GetLimbEndPosition(limb)) > LIFTED * limb.totalLength)
-            KeyPart(leg, time, GetPartAllLinkTracksMask(baked, leg), true);
-    }
-}
-
-void LayerBaking::KeepPlacesOfBody(SkeletonRecord& record) const {
-    HorizontalKeyList& path = record.horizontalKeys;
-    for (const auto& [time, place] : placesOfBody) {
-        EvaluatePosture(record, time, 1);
-        record.comMatrix.origin = place;
-        GetBalancedComPosition(record, time,
-                               path.records.Edit(path.track->FindKeyAtOrBeforeTime(time)).position);
-    }
 }
 
 // By its own offset: when only the body is moved, planted feet go back to their places.
@@ -350,49 +223,6 @@ void LayerBaking::LetGoOfLeftPivots() {
         auto& keys = GetLimbRecordOfPart(baked, part)->keys.records;
         for (int key = 1; key < int(keys.size()); ++key)
             if (keys[key].ikJoinedPivot && LeavesPivot(part, key)) keys.Edit(key).ikJoinedPivot = 0;
-    }
-}
-
-// What is held somewhere stays there, though the layer may have taken it along with the body: limbs follow
-// what was shown only between two keys that have them where it had, and on the way from one to the other.
-void KeepFramesOfFreeLimbs(SkeletonRecord& everyFrame, const SkeletonRecord& record,
-                           const SkeletonRecord& shownAtKeys) {
-    constexpr float kSamePlace = 0.005f;  // of the limb's length
-    for (int part : kLimbs) {
-        const LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-        const auto& keys = limb.keys.records;
-        const KeyTrack& track = *limb.keys.track;
-        const LimbKeyList& shown = GetLimbRecordOfPart(shownAtKeys, part)->keys;
-        LimbKeyList& frames = GetLimbRecordOfPart(everyFrame, part)->keys;
-        if (frames.records.empty()) continue;
-        const auto isAsShown = [&](int key) {
-            if (!shown.track->HasKeyAtTime(track.keys[key].time)) return false;
-            const Point& end =
-                shown.records[shown.track->FindKeyAtOrBeforeTime(track.keys[key].time)].endPosition;
-            return Distance(keys[key].endPosition, end) < kSamePlace * limb.totalLength;
-        };
-        const auto isFreeBehind = [&](int key) {
-            const int next = std::min(key + 1, int(keys.size()) - 1);
-            const bool isHeld = IsHeld(keys[key]) && IsHeld(keys[next]);
-            return !isHeld && isAsShown(key) && isAsShown(next);
-        };
-        LimbKeyList all;
-        all.Assign(frames);
-        frames.Clear();
-        for (int i = 0; i < all.track->GetNumKeys(); ++i) {
-            const int time = all.track->keys[i].time, key = track.FindKeyAtOrBeforeTime(time);
-            const bool endsWay = key > 0 && track.keys[key].time == time;
-            if (isFreeBehind(key) || (endsWay && isFreeBehind(key - 1))) frames.AppendKey(all, i, time);
-        }
-    }
-}
-
-void StoreNewKeysOnFootsteps(SkeletonRecord& record, const SkeletonRecord& former) {
-    for (int part : {part::RightLeg, part::LeftLeg}) {
-        LimbRecord& leg = *GetLimbRecordOfPart(record, part);
-        for (int key = 0; key < int(leg.keys.records.size()); ++key)
-            if (!GetPartKeyTrack(former, part)->HasKeyAtTime(leg.keys.track->keys[key].time))
-                StoreEditedLimbKey(record, leg, key);
     }
 }
 
@@ -428,25 +258,6 @@ void StandUntil(SkeletonRecord& record, int time) {
     UpdateKeyFootstepPhases(record);
 }
 
-// Recorded legs come along with a body that a layer moves. Their keys are no poses for that: with these at
-// every frame no foot would go evenly once its footsteps change.
-class RecordedLegs {
-  public:
-    explicit RecordedLegs(const SkeletonRecord& record) {
-        for (int side = 0; side < 2; ++side)
-            for (const Key& key : record.legs[side].keys.track->keys)
-                if (key.posedBy == PosedBy::Recording) times[side].insert(key.time);
-    }
-    void TellIn(SkeletonRecord& record) const {
-        for (int side = 0; side < 2; ++side)
-            for (Key& key : record.legs[side].keys.track->keys.EditAll())
-                if (times[side].contains(key.time)) key.posedBy = PosedBy::Recording;
-    }
-
-  private:
-    std::array<std::set<int>, 2> times;
-};
-
 }  // namespace
 
 void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
@@ -459,17 +270,13 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     std::optional<WithoutNewFootsteps> own;
     if (!below.layerBelow) own.emplace(below);
     LayerBaking baking(layer, GetWorkRecord(WorkRecord::LayerCollapse), master);
-    SkeletonRecord everyFrame(true, false);
-    if (!below.layerBelow) LayerBaking(layer, everyFrame, master).KeyInEveryFrame();
     {
         const SuspendedTangents suspended(baking.GetResult());  // all keys have theirs
         baking.KeyAtTimesOf(below);
         baking.KeyAtTimesOf(layer);
     }
     if (!below.layerBelow) baking.LetGoOfLeftPivots();
-    const RecordedLegs recorded(below);
     CopySkeletonRecord(below, baking.GetResult());
-    recorded.TellIn(below);
     for (int limb : kLimbs)
         GetLimbRecordOfPart(below, limb)->retargetState =
             GetLimbRecordOfPart(baking.GetResult(), limb)->retargetState;
@@ -485,9 +292,6 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
                     RecomputePartTangents(below, part, false);
         };
         recomputeTangents(false);
-        // Between the keys of both they would go another way.
-        PutBackMissingKeys(below, everyFrame, false);
-        baking.KeepPlacesOfBody(below);
         // Held limbs stay where the layer had them, though the body goes another way between its keys now.
         // The second time finds limbs that hang on limbs in place.
         for (int i = 0; i < 2; ++i) ResetAllLimbKeys(below, master);
@@ -495,13 +299,7 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     }
     if (!below.freeForm && below.footsteps.count > 0 && std::any_of(parts.begin(), parts.end(), MovesFeet))
         FitFootstepsToKeys(below);
-    if (!below.layerBelow) {
-        const SuspendedTangents suspended(below);
-        KeepFramesOfFreeLimbs(everyFrame, below, baking.GetResult());
-        PutBackMissingKeysOfFreeLimbs(below, everyFrame);
-        StoreNewKeysOnFootsteps(below, baking.GetResult());
-        RecordKeyFootstepPhases(below);  // keys of the layer know of none
-    }
+    if (!below.layerBelow) RecordKeyFootstepPhases(below);  // keys of the layer know of none
     RecomputeAllPropKeyOffsets(below);
 }
 

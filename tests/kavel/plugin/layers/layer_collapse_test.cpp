@@ -204,32 +204,6 @@ TEST_F(LayerCollapse, PlantedLimbsGoWhereTheLayerMovesThem) {
 
 // The body went some centimetres elsewhere where its keys are angles.
 using CollapsedWaves = RigTest;
-TEST_F(CollapsedWaves, GoTheSameWayBetweenTheirKeys) {
-    constexpr int STEPS = 4;
-    for (const bool byAngles : {false, true}) {
-        SCOPED_TRACE(byAngles);
-        KavMaster& rig = MakeRig();
-        const auto turnAll = [&](int step, float angle) {
-            for (int i = 0; i < STEPS; ++i)
-                for (const int part : {part::Turn, part::Spine, part::Head, part::LeftArm}) {
-                    INode* node = rig.GetNode(part, part == part::LeftArm);
-                    const int time = i * step * kFrame;
-                    const Quat turn = QFromAngAxis(i % 2 ? angle : -angle, Normalize(Point3(part % 3, 1, i)));
-                    rig.SetKavelRotation(turn * rig.GetKavelRotation(time, node, 0), time, node, 1);
-                }
-        };
-        for (const int part : {part::Turn, part::Spine, part::Head, part::LeftArm})
-            if (byAngles) rig.SetEulerActive(part, 0);
-        turnAll(20, 0.3f);
-        rig.CreateLayer(1, "waves");
-        turnAll(15, 0.2f);
-        const SeenMotion before(rig);
-        ASSERT_TRUE(rig.CollapseAtLayer(0));
-        ExpectScaled(SeenMotion(rig), before, 1, 1);
-        core->ResetScene();
-    }
-}
-
 using CollapsedArms = RigTest;
 
 // New keys bend the way between their neighbours: each of these needed another one, up to the motion's end.
@@ -435,43 +409,6 @@ TEST_F(HeldHandBelow, StaysAsItIsUnderALayerWithoutKeys) {
 
 // Also where the spine is bent between two keys of the body's path: the body is balanced against it.
 using LayerOnFootsteps = RigTest;
-TEST_F(LayerOnFootsteps, GoesTheSameWayBetweenItsKeys) {
-    constexpr float NEAR = 1.5f;
-    constexpr int ALL = -1;
-    for (const Gait gait : {Walking, Running, Jumping})
-        for (const bool bendsSpine : {false, true}) {
-            SCOPED_TRACE(testing::Message() << gait << bendsSpine);
-            KavMaster& rig = MakeRig();
-            SetFootsteps(*rig.records.record, gait, 6);
-            GenerateFootstepAnimation(*rig.records.record);
-            rig.CreateLayer(1, "Above");
-            INode *foot = rig.GetNode(part::LeftLeg, 2), *spine = rig.GetNode(part::Spine, 0);
-            for (const int frame : {25, 33, 40}) {
-                const int time = frame * kFrame;
-                const float side = frame == 33 ? -1 : 1;
-                if (bendsSpine)
-                    rig.SetKavelRotation(
-                        QFromAngAxis(side * 0.3f, Point3(0, 1, 0)) * rig.GetKavelRotation(time, spine, 0),
-                        time, spine, 1);
-                else
-                    rig.SetKavelPosition(foot->WorldMatrix(time).Translation() + Point3(5 * side, 4, 6), time,
-                                         foot, 1);
-            }
-            const auto centre = [&rig] {
-                return rig.GetNode(part::Horizontal, 0)->WorldMatrix(25 * kFrame).Translation();
-            };
-            const SeenMotion before(rig, 0, 45);
-            const Point3 balanced = centre();
-            ASSERT_TRUE(rig.CollapseAtLayer(0));
-            ExpectScaled(SeenMotion(rig, 0, 45), before, 1, NEAR);
-            EXPECT_LT(Length(centre() - balanced), NEAR / 10);
-            UpdateFootstepMotion(*rig.records.record, ALL, ALL);
-            rig.evaluation.evalValid = 0;
-            ExpectScaled(SeenMotion(rig, 0, 45), before, 1, NEAR);
-            core->ResetScene();
-        }
-}
-
 // Else undo of the next edit brings them back otherwise than they were.
 TEST_F(LayerOnFootsteps, LeavesKeysThatKnowTheirPlaceInTheGait) {
     KavMaster& rig = MakeWalkingRig(6);
