@@ -300,35 +300,6 @@ void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
     if (!isPlain(after)) PassAs(track, bend(before, after, last), {whole->end, end.leaving}, nearest);
 }
 
-void KeepCurveOfWhole(const CurveKey& part, const CurveKey& whole, int linkTrack) {
-    struct Surroundings {
-        Surroundings(const CurveKey& at, int linkTrack)
-            : previous(at.track.PrevKeyInLinkTrack(at.key, linkTrack)),
-              next(at.track.NextKeyInLinkTrack(at.key, linkTrack)),
-              before(float(at.track.keys[at.key].time - at.track.keys[previous].time)),
-              after(float(at.track.keys[next].time - at.track.keys[at.key].time)) {}
-        int previous, next;
-        float before, after;  // ticks, 0 where it has no key
-    };
-    const Surroundings now(part, linkTrack), former(whole, linkTrack);
-    if (now.before == former.before && now.after == former.after) return;
-    Bend bend(part.track, linkTrack, now.previous, part.key, now.next, part.difference);
-    if (now.before == 0) bend.before.counts.assign(bend.before.counts.size(), false);
-    if (now.after == 0) bend.after.counts.assign(bend.after.counts.size(), false);
-
-    // Outside its keys the motion stands still, which only a break in continuity can say.
-    const Passage passage =
-        Bend(whole.track, linkTrack, former.previous, whole.key, former.next, whole.difference).Pass();
-    const Passage wanted = {Times(passage.arriving, former.before > 0 ? now.before / former.before : 0),
-                            Times(passage.leaving, former.after > 0 ? now.after / former.after : 0)};
-    if ((now.before > 0 && former.before == 0) || (now.after > 0 && former.after == 0)) {
-        TCBParams tcb = part.track.GetLinkKeyTCB(part.key, linkTrack);
-        tcb.continuity = 0;
-        part.track.LinkKeyTCB(part.key, linkTrack) = tcb;
-    }
-    PassAs(part.track, bend, wanted);
-}
-
 bool ReleaseCurve(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference) {
     const PlaceBetweenKeys around(track, key, linkTrack);
     const std::array keys = {around.before, key, around.after};

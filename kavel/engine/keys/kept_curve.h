@@ -32,15 +32,6 @@ void KeepCurveWithoutKey(KeyTrack& track, int key, int linkTrack, const KeyDiffe
 // A key that was added to move the curve elsewhere does so between its neighbours only.
 void KeepCurveBesideKey(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference);
 
-// A key of a motion that was cut out of another one leads it as the same key did there, also where its
-// neighbour was cut off, or where one was added to hold what the last key held.
-struct CurveKey {
-    KeyTrack& track;
-    int key;
-    const KeyDifference& difference;
-};
-void KeepCurveOfWhole(const CurveKey& part, const CurveKey& whole, int linkTrack);
-
 // The keys around one that goes elsewhere no longer make up for it. False where their tension doesn't come
 // from keeping the curve through this key.
 bool ReleaseCurve(KeyTrack& track, int key, int linkTrack, const KeyDifference& difference);

@@ -241,20 +241,4 @@ void KeepMotionBesideKey(SkeletonRecord& record, int part, int time, int linkTra
                            GetKeyDifference(record, part, linkTrack));
 }
 
-void KeepMotionOfWhole(SkeletonRecord& cut, int part, SkeletonRecord& whole, int start) {
-    KeyTrack *track = GetPartKeyTrack(cut, part), *former = GetPartKeyTrack(whole, part);
-    if (!track || !former || HasHandles(cut, part)) return;
-    for (int i = 0; i < (track->separateTracks ? track->linkTrackCount : 1); ++i) {
-        const LinkTrackSet mask = LinkTrackBit(i);
-        const KeyDifference difference = GetKeyDifference(cut, part, i),
-                            formerDifference = GetKeyDifference(whole, part, i);
-        for (int key = 0; key < track->GetNumKeys(); ++key) {
-            const int time = track->keys[key].time + start;
-            if (!track->IsKeyInLinkTrack(key, i) || !former->HasLinkKeyAtTime(time, mask)) continue;
-            KeepCurveOfWhole({*track, key, difference},
-                             {*former, former->FindLinkKeyAtOrBeforeTime(time, mask), formerDifference}, i);
-        }
-    }
-}
-
 }  // namespace kavel

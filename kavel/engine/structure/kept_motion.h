@@ -25,9 +25,6 @@ class KeysShapeMotion {
     static inline int count = 0;
 };
 
-// For a part that was cut out of a longer motion, from `start` on. Its keys lead it as they did there.
-void KeepMotionOfWhole(SkeletonRecord& cut, int part, SkeletonRecord& whole, int start);
-
 // After a key was added that takes the part elsewhere: the motion beyond the keys beside it stays as it was.
 void KeepMotionBesideKey(SkeletonRecord& record, int part, int time, int linkTrack);
 

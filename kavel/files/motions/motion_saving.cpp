@@ -20,7 +20,6 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/rotation_mode.h"
@@ -102,10 +101,8 @@ class ShowsOwnMotion {
 
 // Segments
 
-// As the motion has them, whose way a key at another time would bend.
-void KeyPartsWithoutKey(SkeletonRecord& record, SkeletonRecord& motion, int time) {
-    EvaluatePosture(motion, time, 1);
-    CopyStructureAndPosture(record, motion, false);
+void KeyPartsWithoutKey(SkeletonRecord& record, int time) {
+    EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, true);
     for (int id = -1; NextPartId(record, id);) {
         const KeyTrack* track = GetPartKeyTrack(record, id);
@@ -145,20 +142,13 @@ void CutOut(KavMaster& master, SkeletonRecord& segment, int start, int end) {
     CopySkeletonRecord(whole, source);
     whole.freeForm = source.freeForm;
     if (!whole.freeForm) WalkWithoutFootsteps(whole);
-    SkeletonRecord uncut(true, source.scaledDisplay != 0);
-    CopyStructureAndPosture(uncut, whole, true);
-    CopySkeletonRecord(uncut, whole);
-    uncut.freeForm = whole.freeForm;
     for (int time : {start, end}) {
-        TakeSurroundings(master, uncut, time);
         TakeSurroundings(master, whole, time);
-        KeyPartsWithoutKey(whole, uncut, time);
+        KeyPartsWithoutKey(whole, time);
     }
     CopySeparateTracksSettings(segment, whole);
     TakeRotationModes(segment, whole);
     ExtractMotionRange(whole, segment, start, end);
-    for (SkeletonRecord* longer : {&whole, &uncut})
-        for (int id = -1; NextPartId(segment, id);) KeepMotionOfWhole(segment, id, *longer, start);
 }
 
 // What the head looks at stays behind: at its own keys, too, it is turned there without it.
@@ -220,13 +210,12 @@ int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, in
         EvaluateSubAnims(rig, start);
         CopyParts(segment, record);
         CutOut(rig, segment, start, end);
-        // Footsteps moved its feet, and keys that are cut off bent the way between the others.
+        // Footsteps moved its feet.
         SkeletonRecord everyFrame(true, record.scaledDisplay != 0);
         const BakeOptions options{.from = BakeSource::ShownSegment, .keyEveryFrame = true};
         if (!BakeMotionSourceToKeys(record, rig, everyFrame, start, end, options)) return 0;
         TakeRotationModes(everyFrame, segment);
         KeepHeadTurned(segment, everyFrame);
-        PutBackMissingKeys(segment, everyFrame, false);
         PutBackLimbKeys(rig, segment, everyFrame);
         CopyParts(segment, record);  // on its own figure again
     }
