@@ -184,7 +184,6 @@ bool WriteMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* 
     for (SkeletonRecord& layer : LayersOf(record)) {
         layer.footsteps.timeBase = GetTicksPerFrame();
         WriteFootsteps(layer.footsteps);
-        const WithWholeKeys whole(layer);
         WriteKeys(layer);
     }
     WriteStructure(record);

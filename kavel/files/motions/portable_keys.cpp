@@ -11,25 +11,8 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
-#include "kavel/engine/structure/part_copies.h"
 
 namespace kavel {
-
-WithWholeKeys::WithWholeKeys(SkeletonRecord& record) : record(record), head(record.headKeys.records) {
-    for (int part = -1; NextPartId(record, part);)
-        if (IsChainPartId(part) && PartExists(record, part))
-            if (ChainRecord* chain = GetChainRecord(record, part))
-                chains.push_back({chain, chain->keys.records});
-    for (LimbRecord& leg : record.Legs()) legs.push_back({&leg, leg.keys.records});
-    CompleteChainKeys(record);
-    CompleteLegKeys(record);
-}
-
-WithWholeKeys::~WithWholeKeys() {
-    record.headKeys.records = head;
-    for (auto& [chain, keys] : chains) chain->keys.records = keys;
-    for (auto& [leg, keys] : legs) leg->keys.records = keys;
-}
 
 WithPlacedBody::WithPlacedBody(SkeletonRecord& record) : record(record) {
     if (record.footsteps.count > 0) return;

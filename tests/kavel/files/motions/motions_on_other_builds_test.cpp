@@ -180,26 +180,4 @@ TEST_F(MotionFiles, MoveLegsWithAnotherLinkAlsoWhereLinksHaveTheirOwnKeys) {
     }
 }
 
-TEST_F(MotionFiles, BendOtherTailsAlsoWhereLinksHaveTheirOwnKeys) {
-    KavMaster& model = MakeRig({.tailLinks = 4});
-    KeyLinks(model, part::Tail, 0.2f);
-    const auto tipOf = [](KavMaster& rig, int link) {
-        std::vector<Quat> turns;
-        for (int time = 0; time <= 2 * TicksPerSecond; time += TicksPerSecond / 10)
-            turns.push_back(rig.GetKavelRotation(time, rig.GetNode(part::Tail, link), 0));
-        return turns;
-    };
-    const std::vector<Quat> wanted = tipOf(model, 3);
-    Save(model);
-    KavMaster& rig = MakeRig({.tailLinks = 3});
-    ASSERT_TRUE(Load(rig));
-    EnterFigureMode(model);
-    model.SetNumLinks(part::Tail, 3);
-    ExitFigureMode(model, false);
-    for (KavMaster* changed : {&rig, &model}) {
-        const std::vector<Quat> found = tipOf(*changed, 2);
-        for (size_t i = 0; i < wanted.size(); ++i) EXPECT_GT(std::abs(found[i] % wanted[i]), 0.99f) << i;
-    }
-}
-
 }  // namespace
