@@ -8,7 +8,6 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/mocap/key_significance.h"
 #include "kavel/mocap/reduced_keys.h"
@@ -48,9 +47,6 @@ class PartKeys : public ReducedListKeys<List> {
         else
             list.InsertKeyAtTime(this->Reference(time), time);
         FinishNewKey(time);
-    }
-    void KeepMotionBeside(int time, int linkTrack) override {
-        KeepMotionBesideKey(target, part, time, linkTrack);
     }
     // Curves between angles bend by tangents, which look to both sides.
     void MakeContinuous() override {

@@ -37,7 +37,6 @@ class ReducedKeys {
         return worst;
     }
     virtual void PutBack(int time, int linkTrack) = 0;  // the reference's key
-    virtual void KeepMotionBeside(int time, int linkTrack) = 0;  // of a key that came back
     virtual void MakeContinuous() {}                    // once all that were wanted are back
 
     // Works on a stretch of the keys as if there were no others: these wait outside. Begin takes all keys

@@ -40,7 +40,6 @@
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
@@ -521,16 +520,12 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
     edit.isPosed = isPosed;
     const std::optional<SwingAroundPose> swing =
         isPosed ? std::optional<SwingAroundPose>(std::in_place, record, part, time) : std::nullopt;
-    KeptMotion motion(record, part, time, isPosed);
-    if (change == Change::Remove) motion.KeepWithoutKey(key, edit.linkTracks);
-    if (change == Change::Replace) motion.ReleaseKey(key);
     const bool wasPosed =
         change == Change::Remove && GetPartKeyTrack(record, part)->keys[key].posedBy == PosedBy::Animator;
     KeyPart(edit);
     if (wasPosed && edit.updates) GiveSwingBack(record, part, time);
     if (edit.isPosed) TellPosed(record, part, key);
     if (swing) swing->Follow();
-    if (edit.Stores()) motion.KeepAroundKey(key);
     if (!edit.updates) return true;
     FollowKey(record, part, edit.linkTracks, time);
     return record.freeForm || change != Change::Replace;

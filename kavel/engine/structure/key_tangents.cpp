@@ -252,78 +252,6 @@ class FollowedMotion {
     const KeyTrack& frames;
 };
 
-// The curve from a key to the next but one, parted at the key between them.
-struct PartedCurve {
-    Handles key;
-    CurvePoint fromBefore, toAfter;
-    bool isOnKey;
-};
-
-PartedCurve PartCurve(CurvePoint start, CurvePoint out, CurvePoint in, CurvePoint end, CurvePoint key) {
-    const double length = end.time - start.time, time = key.time - start.time;
-    const double s = ParameterAtTime(out.time, length + in.time, length, time, time / length);
-    const auto between = [s](CurvePoint a, CurvePoint b) { return a + (b - a) * s; };
-    const CurvePoint first = start + out, last = end + in;
-    const CurvePoint fromStart = between(start, first), toEnd = between(last, end),
-                     middle = between(first, last);
-    const CurvePoint before = between(fromStart, middle), after = between(middle, toEnd);
-    const CurvePoint place = between(before, after);
-    constexpr double NEAR = 0.03, EQUAL = 1e-4;
-    const double size = std::abs(end.value - start.value) + std::abs(out.value) + std::abs(in.value);
-    return {{before - place, after - place},
-            fromStart - start,
-            toEnd - end,
-            std::abs(place.value - key.value) <= NEAR * size + EQUAL};
-}
-
-// Between two keys that hold its end, a limb follows that and not its handles.
-bool FollowsHeldEnd(const LinkKeys& keys, int from, int to) {
-    if (keys.isPlace || !IsLimbPartId(keys.part)) return false;
-    const auto& poses = GetLimbRecordOfPart(keys.record, keys.part)->keys.records;
-    return GetPartLinkRole(keys.record, keys.part, keys.link) != ClavicleLink &&
-           poses[from].ikSpace == kObjectSpace && poses[to].ikSpace == kObjectSpace;
-}
-
-// A new key on the curve parts it. The former track may lack the key.
-void KeepCurveAlongHandles(const LinkKeys& keys, int key, const KeyTrack& former) {
-    const int before = keys.Previous(key), after = keys.Next(key);
-    if (before == key || after == key) return;
-    const int added = keys.track.GetNumKeys() - former.GetNumKeys();
-    const auto formerOf = [&](int i) -> const KeyTangents& {
-        return keys.TangentsOf(former, i > key ? i - added : i);
-    };
-    if (formerOf(before).outType == TANGENT_STEPPED || formerOf(after).inType == TANGENT_STEPPED) return;
-
-    const auto restore = [&] {
-        for (int i : {keys.Previous(before), before, after, keys.Next(after)})
-            keys.EditTangentsOf(i) = formerOf(i);
-    };
-    if (FollowsHeldEnd(keys, before, key) && FollowsHeldEnd(keys, key, after)) return restore();
-
-    PartedCurve parted[3];
-    for (int slot = 0; slot < 3; ++slot) {
-        const ComponentCurve curve(keys, slot);
-        parted[slot] = PartCurve(curve.At(before), curve.ReadOut(formerOf(before)),
-                                 curve.ReadIn(formerOf(after)), curve.At(after), curve.At(key));
-        if (!parted[slot].isOnKey) return;
-    }
-    restore();
-    for (int slot = 0; slot < 3; ++slot) {
-        const ComponentCurve curve(keys, slot);
-        curve.SetOut(before, parted[slot].fromBefore);
-        curve.SetIn(key, parted[slot].key.in);
-        curve.SetOut(key, parted[slot].key.out);
-        curve.SetIn(after, parted[slot].toAfter);
-    }
-}
-
-bool IsSame(const EulerAngles& a, const EulerAngles& b) {
-    constexpr double EQUAL = 1e-4;
-    for (int i = 0; i < 3; ++i)
-        if (std::abs(a[i] - b[i]) > EQUAL * (1 + std::abs(a[i]))) return false;
-    return true;
-}
-
 bool KeepsPivotTangents(int part) {
     return IsLimbPartId(part) || IsFingersPartId(part);
 }
@@ -407,43 +335,6 @@ void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, LinkTrackS
     if (KeepsPivotTangents(part))
         ComputeLimbPivotTangents(GetLimbRecordOfPart(record, part)->keys, key, key, TangentSides::Both,
                                  newKey);
-}
-
-KeptTangents::KeptTangents(SkeletonRecord& record, int part, int time) : record(record), part(part) {
-    const KeyTrack& track = *GetPartKeyTrack(record, part);
-    if (track.type != 1 || record.tangentsSuspended) return;
-    if (track.keys.empty() || time < track.GetFirstKeyTime() || time > track.GetLastKeyTime()) return;
-    former = track;
-    if (!track.HasKeyAtTime(time)) return;
-    const int key = track.FindKeyAtOrBeforeTime(time);
-    ForEachLink([&](const LinkKeys& keys) { replaced.push_back(keys.GetValues(key)); });
-}
-
-void KeptTangents::Keep(int key) {
-    if (!former) return;
-    std::size_t link = 0;
-    const bool isNew = replaced.empty();
-    ForEachLink([&](const LinkKeys& keys) {
-        const bool isSame = !isNew && IsSame(keys.GetValues(key), replaced[link++]);
-        if (!keys.track.IsKeyInLinkTracks(key, keys.linkTracks)) return;
-        if (isNew || !former->IsKeyInLinkTracks(key, keys.linkTracks))
-            return KeepCurveAlongHandles(keys, key, *former);
-        if (!isSame) return;
-        const int before = keys.Previous(key), after = keys.Next(key);
-        for (int i : {keys.Previous(before), before, key, after, keys.Next(after)})
-            keys.EditTangentsOf(i) = keys.TangentsOf(*former, i);
-    });
-}
-
-// Also of the part that shares the track.
-template <typename Do>
-void KeptTangents::ForEachLink(Do action) {
-    for (int id = -1; NextPartId(record, id);) {
-        if (id != part && !IsSamePartGroup(id, part)) continue;
-        for (int link = 0; link < CountAllLinks(record, id); ++link)
-            if (const std::optional<LinkKeys> keys = FindLinkKeys(record, id, link)) action(*keys);
-        if (const std::optional<LinkKeys> keys = FindPlaceKeys(record, id)) action(*keys);
-    }
 }
 
 SuspendedTangents::SuspendedTangents(SkeletonRecord& record)

@@ -31,23 +31,6 @@ void RecomputePartTangents(SkeletonRecord& record, int part, bool newKeys);
 void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, LinkTrackSet linkTracks, int key,
                                     bool newKey);
 
-// Made before a key is set, which computes handles for it and its neighbours. Where the key's values turn out
-// to be those that the motion had there already, Keep gives the handles back that keep the motion.
-class KeptTangents {
-  public:
-    KeptTangents(SkeletonRecord& record, int part, int time);
-    void Keep(int key);
-
-  private:
-    template <typename Do>
-    void ForEachLink(Do action);
-
-    SkeletonRecord& record;
-    int part;
-    std::optional<KeyTrack> former;     // only of tracks with handles
-    std::vector<EulerAngles> replaced;  // values of the key that lay there, by link
-};
-
 // Key setting leaves the tangents alone for as long as this lives.
 class SuspendedTangents {
   public:

@@ -13,7 +13,6 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
@@ -227,7 +226,6 @@ void PasteKey(KavSlaveControl& control, const NodeKeys& keys, const KavClipObjec
     gait.PutBack(record);
     if (!record.layerBelow) RunForwardKinematics(record, true);
     if (IsLimbPartId(control.part)) GetIKObjectTM(master, time, control.part);
-    const KeysShapeMotion tensionIsCopied;
     SetPartKeyAtTime(record, control.part, time, SetKeyAndUpdate, keys.linkTracks);
     if (!keys.track->HasKeyAtTime(time)) return;
     const int link = GetCombinedLinkIndex(record, control.part, control.link);

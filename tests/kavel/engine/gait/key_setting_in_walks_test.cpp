@@ -350,37 +350,6 @@ TEST(KeySetting, ARaisedBodyStaysUpWhenTheSpineIsKeyed) {
     EXPECT_NEAR(figure.comMatrix.origin.y, height, 0.1f);
 }
 
-// The foot rolls over its heel. The keys behind hold it at its toes, which is no place for the heel to go to.
-TEST(KeySetting, AFootStepsAsBeforeWithOneKeyMore) {
-    constexpr int ON_ITS_HEEL = 2, IN_THE_AIR = -4;
-    for (const int eulerMode : {0, 1}) {
-        for (const int frame : {ON_ITS_HEEL, IN_THE_AIR}) {
-            SkeletonRecord figure(true, false);
-            SetFootsteps(figure, Walking, 4);
-            GenerateFootstepAnimation(figure);
-            SetPartRotationMode(figure, part::RightLeg, eulerMode, 0);
-            const LimbRecord& leg = figure.legs[0];
-            const int touchDown = figure.footsteps.sideLists[0].back().start;
-            const auto getPath = [&] {
-                std::vector<Point> ankles;
-                for (int i = -12; i < 4; ++i) {
-                    EvaluatePosture(figure, touchDown + i * kFrame, 1);
-                    ankles.emplace_back() = Vec(leg.hand.worldMatrix.origin);
-                }
-                return ankles;
-            };
-            const std::vector<Point> before = getPath();
-            const int time = touchDown + frame * kFrame;
-            EvaluatePosture(figure, time, 1);
-            SetPartKeyAtTime(figure, part::RightLeg, time, SetKeyAndUpdate, LinkTrackSet::All());
-            const std::vector<Point> now = getPath();
-            for (std::size_t i = 0; i < now.size(); ++i)
-                EXPECT_LT(Distance(now[i], before[i]), 0.4)
-                    << i << ", key " << frame << ", mode " << eulerMode;
-        }
-    }
-}
-
 // Its keys say how high the body is, without any gravity. One more must not let it fly off from there.
 TEST(KeySetting, ARecordedFlightGoesAsBeforeWithOneKeyMore) {
     SkeletonRecord jump(true, false);
