@@ -50,18 +50,14 @@ class PartKeys : public ReducedListKeys<List> {
     }
     // Curves between angles bend by tangents, which look to both sides.
     void MakeContinuous() override {
-        if (this->list.track->type != 1) return;
-        if (this->followed)
-            LeadKeysAlong(target, part, *this->followed);
-        else
-            RecomputePartTangents(target, part, false);
+        if (this->list.track->type == 1) RecomputePartTangents(target, part, false);
     }
 
   protected:
     // It starts with the handles of another one.
     void FinishNewKey(int time) {
         const KeyTrack& track = *this->list.track;
-        if (track.type == 1 && !this->followed)
+        if (track.type == 1)
             RecomputeLinkKeyTangentsAtTime(target, part, track.GetAllLinkTracksMask(),
                                            track.FindKeyAtOrBeforeTime(time), true);
     }

@@ -9,8 +9,6 @@
 
 namespace kavel {
 
-struct SkeletonRecord;
-
 class ReducedKeys {
   public:
     virtual ~ReducedKeys() = default;
@@ -47,15 +45,9 @@ class ReducedKeys {
     virtual void CloseStretch(int keys) = 0;           // as many of its own keys there are now
     virtual void EndStretches() = 0;
 
-    // Keys that interpolate by angles lead along a motion from now on, where they would stray from it.
-    void Follow(const SkeletonRecord& motion) { followed = &motion; }
-
     // All keys as they are now, and back to them.
     virtual void Remember() = 0;
     virtual void TakeBack() = 0;
-
-  protected:
-    const SkeletonRecord* followed = nullptr;
 
   private:
     virtual void Pose(int time, int linkTrack) {}  // whatever all of its links share, or the one that is asked for

@@ -194,64 +194,6 @@ void FollowTension(const LinkKeys& keys) {
     LeadThrough(keys, [&](int, int, int time) { return GetValuesByTension(keys, time); });
 }
 
-// A link beside the same motion with a key in every frame.
-class FollowedMotion {
-  public:
-    FollowedMotion(const LinkKeys& keys, const SkeletonRecord& everyFrame)
-        : keys(keys), everyFrame(everyFrame), frames(*GetPartKeyTrack(everyFrame, keys.part)) {}
-
-    void LeadWhereKeysStray() const {
-        const int frame = KavGetTicksPerFrame();
-        ForEachWay(keys, [&](int key, int next, int, const std::array<int, 4>&) {
-            const int start = keys.track.keys[key].time, end = keys.track.keys[next].time;
-            const bool isStepped = keys.TangentsOf(key).outType == TANGENT_STEPPED ||
-                                   keys.TangentsOf(next).inType == TANGENT_STEPPED;
-            const auto isThere = [this](int time) { return frames.HasKeyAtTime(time); };
-            if (isStepped || !isThere(start) || !isThere(end) || !Strays(key, next)) return;
-            keys.EditTangentsOf(key).outType = TANGENT_CUSTOM;
-            keys.EditTangentsOf(next).inType = TANGENT_CUSTOM;
-            const auto valuesAt = [&](int time, int nearest) {
-                const EulerAngles values = ValuesAt(time);
-                if (!keys.HasThreeAngles()) return values;
-                return keys.ToValues(keys.ToRotation(values), keys.GetValues(nearest));
-            };
-            LeadWay(keys, key, next, frame,
-                    {{valuesAt(start + frame, key), valuesAt(start + 2 * frame, key)},
-                     {valuesAt(end - frame, next), valuesAt(end - 2 * frame, next)}});
-        });
-    }
-
-  private:
-    EulerAngles ValuesAt(int time) const {
-        return keys.GetValues(everyFrame, frames.FindKeyAtOrBeforeTime(time));
-    }
-    bool Strays(int key, int next) const {
-        constexpr double SEEN = 0.005;  // radians, or of a leg
-        const int frame = KavGetTicksPerFrame(), end = keys.track.keys[next].time;
-        for (int time = keys.track.keys[key].time + frame; time < end; time += frame) {
-            const EulerAngles wanted = ValuesAt(time);
-            if (keys.HasThreeAngles()) {
-                const double likeness =
-                    Dot(keys.ToRotation(wanted), GetRotationByHandles(keys, key, next, time));
-                if (4 * (1 - likeness * likeness) > SEEN * SEEN) return true;
-                continue;
-            }
-            const bool isPath = keys.isPlace || keys.IsBodysPath();
-            const double seen = SEEN * (isPath ? GetLegLength(keys.record) : 1);
-            for (int slot = 0; slot < 3; ++slot) {
-                const ComponentCurve curve(keys, slot);
-                const double value = curve.GetValue(key, next, time);
-                if (std::abs(value - curve.ToPoint(0, wanted).value) > seen) return true;
-            }
-        }
-        return false;
-    }
-
-    const LinkKeys& keys;
-    const SkeletonRecord& everyFrame;
-    const KeyTrack& frames;
-};
-
 bool KeepsPivotTangents(int part) {
     return IsLimbPartId(part) || IsFingersPartId(part);
 }
@@ -393,17 +335,6 @@ static void RefreshAngles(SkeletonRecord& record, int part, const NewKeys& newKe
     if (part == part::Turn)
         for (int position : kPositionTracks)
             if (KeyTrack* other = GetPartKeyTrack(record, position)) other->SetTangentMode(1, false);
-}
-
-void LeadKeysAlong(SkeletonRecord& record, int part, const SkeletonRecord& everyFrame) {
-    const KeyTrack* frames = GetPartKeyTrack(everyFrame, part);
-    if (!frames || frames->keys.empty()) return;
-    ForEachPartWithAngles(record, part, [&](int id) {
-        for (int link = 0; link < CountAllLinks(record, id); ++link) {
-            for (const auto& keys : {FindLinkKeys(record, id, link), FindXtraStart(record, id, link)})
-                if (keys) FollowedMotion(*keys, everyFrame).LeadWhereKeysStray();
-        }
-    });
 }
 
 AngleCurves::AngleCurves(SkeletonRecord& record, int part) {

@@ -52,10 +52,6 @@ void TurnPathTangents(SkeletonRecord& record, const Matrix& matrix, int firstKey
 // beginning.
 void ScalePathTangents(SkeletonRecord& record, int part, float factor);
 
-// Where a part strays from the same motion with a key in every frame, its handles lead along that from now
-// on. They then count as drawn by hand.
-void LeadKeysAlong(SkeletonRecord& record, int part, const SkeletonRecord& everyFrame);
-
 // How a part moves between its keys by their angles, before these get another order.
 class AngleCurves {
   public:
