@@ -145,9 +145,9 @@ EulerAngles GetValuesByTension(const LinkKeys& keys, int time) {
     return keys.ToValues(out, s.fraction < 0.5f ? first : second);
 }
 
-// Two times near each end of the way to the next key tell how steep the curve is there.
-template <typename Do>
-void ForEachWay(const LinkKeys& keys, Do action) {
+// Handles that lead as the keys' tension did. Two times near each end of the way to the next key tell how
+// steep the curve is there.
+void FollowTension(const LinkKeys& keys) {
     constexpr int STEPS = 32;
     const KeyTrack& track = keys.track;
     for (int key = 0; key < track.GetNumKeys(); ++key) {
@@ -155,43 +155,22 @@ void ForEachWay(const LinkKeys& keys, Do action) {
         if (next == key || !track.IsKeyInLinkTracks(key, keys.linkTracks)) continue;
         const int start = track.keys[key].time, end = track.keys[next].time;
         const int step = std::max((end - start) / STEPS, 1);
-        action(key, next, step, std::array{start + step, start + 2 * step, end - step, end - 2 * step});
+        const EulerAngles leaving[] = {GetValuesByTension(keys, start + step),
+                                       GetValuesByTension(keys, start + 2 * step)};
+        const EulerAngles arriving[] = {GetValuesByTension(keys, end - step),
+                                        GetValuesByTension(keys, end - 2 * step)};
+        for (int slot = 0; slot < 3; ++slot) {
+            const ComponentCurve curve(keys, slot);
+            const double length = kHandleLength * Length(curve.At(next) - curve.At(key));
+            const auto getHandle = [&](int at, const EulerAngles(&values)[2], int sign) {
+                const auto valueOf = [&](int i) { return curve.ToPoint(0, values[i]).value; };
+                const double rise = 4 * valueOf(0) - valueOf(1) - 3 * curve.At(at).value;
+                return Unit({2.0 * sign * step, rise}) * length;
+            };
+            curve.SetOut(key, getHandle(key, leaving, 1));
+            curve.SetIn(next, getHandle(next, arriving, -1));
+        }
     }
-}
-
-// Values near the ends of the way from a key to the next one, one and two steps from there.
-struct NearValues {
-    EulerAngles leaving[2], arriving[2];
-};
-
-// Handles that lead from a key to the next one through the values near them.
-void LeadWay(const LinkKeys& keys, int key, int next, int step, const NearValues& near) {
-    for (int slot = 0; slot < 3; ++slot) {
-        const ComponentCurve curve(keys, slot);
-        const double length = kHandleLength * Length(curve.At(next) - curve.At(key));
-        const auto getHandle = [&](int at, const EulerAngles(&values)[2], int sign) {
-            const auto valueOf = [&](int i) { return curve.ToPoint(0, values[i]).value; };
-            const double rise = 4 * valueOf(0) - valueOf(1) - 3 * curve.At(at).value;
-            return Unit({2.0 * sign * step, rise}) * length;
-        };
-        curve.SetOut(key, getHandle(key, near.leaving, 1));
-        curve.SetIn(next, getHandle(next, near.arriving, -1));
-    }
-}
-
-// The same from key to key: valuesAt(key, sample, time).
-template <typename ValuesAt>
-void LeadThrough(const LinkKeys& keys, ValuesAt valuesAt) {
-    ForEachWay(keys, [&](int key, int next, int step, const std::array<int, 4>& times) {
-        LeadWay(keys, key, next, step,
-                {{valuesAt(key, 0, times[0]), valuesAt(key, 1, times[1])},
-                 {valuesAt(key, 2, times[2]), valuesAt(key, 3, times[3])}});
-    });
-}
-
-// As the keys' tension did.
-void FollowTension(const LinkKeys& keys) {
-    LeadThrough(keys, [&](int, int, int time) { return GetValuesByTension(keys, time); });
 }
 
 bool KeepsPivotTangents(int part) {
@@ -337,47 +316,7 @@ static void RefreshAngles(SkeletonRecord& record, int part, const NewKeys& newKe
             if (KeyTrack* other = GetPartKeyTrack(record, position)) other->SetTangentMode(1, false);
 }
 
-AngleCurves::AngleCurves(SkeletonRecord& record, int part) {
-    const auto add = [&](int id, int link, bool isPlace) {
-        const std::optional<LinkKeys> keys =
-            isPlace ? FindPlaceKeys(record, id) : FindLinkKeys(record, id, link);
-        if (!keys) return;
-        LinkCurve curve{id, link, isPlace, {}, {}};
-        for (int key = 0; key < keys->track.GetNumKeys(); ++key)
-            curve.tangents.push_back(keys->TangentsOf(key));
-        if (keys->HasThreeAngles()) {
-            curve.rotations.resize(curve.tangents.size());
-            ForEachWay(*keys, [&](int key, int next, int, const std::array<int, kSamples>& times) {
-                for (int i = 0; i < kSamples; ++i)
-                    curve.rotations[key][i] = GetRotationByHandles(*keys, key, next, times[i]);
-            });
-        }
-        curves.push_back(std::move(curve));
-    };
-    ForEachPartInMode(record, part, [&](int id) {
-        for (int link = 0; link < CountAllLinks(record, id); ++link) add(id, link, false);
-        add(id, 0, true);
-    });
-}
-
-void AngleCurves::Follow(SkeletonRecord& record) const {
-    for (const LinkCurve& curve : curves) {
-        const std::optional<LinkKeys> keys =
-            curve.isPlace ? FindPlaceKeys(record, curve.part) : FindLinkKeys(record, curve.part, curve.link);
-        if (!keys) continue;
-        if (curve.rotations.empty()) {
-            for (int key = 0; key < int(curve.tangents.size()); ++key)
-                keys->EditTangentsOf(key) = curve.tangents[key];
-            continue;
-        }
-        LeadThrough(*keys, [&](int key, int sample, int) {
-            return keys->ToValues(curve.rotations[key][sample],
-                                  keys->GetValues(sample < 2 ? key : keys->Next(key)));
-        });
-    }
-}
-
-void RefreshPartKeys(SkeletonRecord& record, int part, const AngleCurves* former) {
+void RefreshPartKeys(SkeletonRecord& record, int part, bool hadAngles) {
     RefreshAngles(record, part, NewKeys());
     if (!GetPartKeyTrack(record, part)) return;
 
@@ -387,14 +326,13 @@ void RefreshPartKeys(SkeletonRecord& record, int part, const AngleCurves* former
     SetDefaultTangentTypes(TANGENT_CUSTOM, TANGENT_CUSTOM);
     const auto refresh = [&](int id) {
         RecomputeAllLinks(record, id, true);
-        if (former) return;
+        if (hadAngles) return;
         for (int link = 0; link < CountAllLinks(record, id); ++link)
             if (const std::optional<LinkKeys> keys = FindLinkKeys(record, id, link)) FollowTension(*keys);
         if (const std::optional<LinkKeys> keys = FindPlaceKeys(record, id)) FollowTension(*keys);
     };
     ForEachPartInMode(record, part, refresh);
     SetDefaultTangentTypes(in, out);
-    if (former) former->Follow(record);
 }
 
 void RefreshEulerPart(SkeletonRecord& record, int part, const NewKeys& newKeys) {

@@ -52,27 +52,10 @@ void TurnPathTangents(SkeletonRecord& record, const Matrix& matrix, int firstKey
 // beginning.
 void ScalePathTangents(SkeletonRecord& record, int part, float factor);
 
-// How a part moves between its keys by their angles, before these get another order.
-class AngleCurves {
-  public:
-    AngleCurves(SkeletonRecord& record, int part);
-    void Follow(SkeletonRecord& record) const;  // after the keys got their new angles and handles
-
-  private:
-    static constexpr int kSamples = 4;  // two near each end of the way to the next key
-    struct LinkCurve {
-        int part, link;
-        bool isPlace;
-        std::vector<KeyTangents> tangents;                      // by key
-        std::vector<std::array<Rotation, kSamples>> rotations;  // the same; none where no order counts
-    };
-    std::vector<LinkCurve> curves;
-};
-
 // Makes the angles of all keys of a part follow their rotations, and gives these keys handles that count as
 // drawn by hand. They lead as the former angles did, or without those as the keys' tension. Whole turns
 // between two keys are lost.
-void RefreshPartKeys(SkeletonRecord& record, int part, const AngleCurves* former);
+void RefreshPartKeys(SkeletonRecord& record, int part, bool hadAngles);
 // The same without new tangents, if the part is in Euler mode. Only on the way to new keys whole turns are
 // lost.
 void RefreshEulerPart(SkeletonRecord& record, int part, const NewKeys& newKeys);
