@@ -234,7 +234,6 @@ std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonR
 void FitMotion(SkeletonRecord& motion, const SkeletonRecord& rig, bool isOfLayer) {
     const FormerFigure former(motion);
     const float formerLeg = GetLegLength(motion);
-    if (!isOfLayer) CompleteLegKeys(motion);
     CopyFigure(motion, rig);
     for (const int limb : kLimbs)  // they hold on to what those of the rig do
         GetLimbRecordOfPart(motion, limb)->limbMatrix = GetLimbRecordOfPart(rig, limb)->limbMatrix;
