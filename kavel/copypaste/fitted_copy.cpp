@@ -23,7 +23,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
-#include "kavel/engine/structure/limb_reach.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/held_places.h"
@@ -227,7 +226,6 @@ std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonR
     const bool isFitted = GetLegLength(*source) != GetLegLength(rig);
     const auto start = isFitted ? FindStartOfWay(copy, *source, rig, mirror) : nullptr;
     FitLegsAndHeight(*source, rig, start.get());
-    if (mirror && !rig.figureMode && !rig.talentFigMode) FitPostureToOtherSide(*source, rig);
     return source;
 }
 

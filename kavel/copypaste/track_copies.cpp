@@ -12,7 +12,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
-#include "kavel/engine/structure/limb_reach.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 
@@ -29,10 +28,6 @@ void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, in
     const LimbRecord& other = *GetLimbRecordOfPart(source, part);
     LimbKeyList& list = limb.keys;
     list.Assign(other.keys);
-    if (mirror && !destination.layerBelow && FitKeysToOtherSide(limb, other) && list.eulerMode) {
-        RefreshKeyAngles(limb, kNoNewKeys);
-        RecomputePartTangents(destination, targetPart, false);
-    }
     if (mirror && IsLegGroupPartId(part)) {
         // Places on footsteps count in lengths of the leg.
         const float ratio = other.totalLength / limb.totalLength;

@@ -16,7 +16,6 @@
 #include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
-#include "kavel/engine/structure/limb_reach.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -219,7 +218,6 @@ void PasteKey(KavSlaveControl& control, const NodeKeys& keys, const KavClipObjec
     if (source.layerBelow) DiffSkeletonPostures(source, *source.layerBelow, source);
     CopyStructureAndPosture(record, source, true);
     if (IsNotRightSidePartId(clip.part) != IsNotRightSidePartId(control.part)) {
-        if (!source.layerBelow) FitPostureToOtherSide(source, record);
         for (int link = 0; link < CountAllLinks(master, clip.part); ++link)
             CopyPartPosture(record, source, clip.part, link, true);
     }
