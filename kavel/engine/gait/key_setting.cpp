@@ -198,7 +198,6 @@ void KeyTurn(KeyEdit& edit) {
     TurnKeyRecord& pose = record.turnCurrent;
     if (edit.Stores() && !list.eulerMode) Store(QuatToEulerFields(pose.rotation), pose.eulers);
     ChangeKey(edit, list, pose);
-    if (edit.Stores()) RefreshKeyAngles(list, {.from = edit.time, .to = edit.time, .isPosed = true});
     edit.RecomputeTangents(edit.part, edit.linkTracks);
     if (!edit.updates) return;
     list.EnforceQuatContinuity();

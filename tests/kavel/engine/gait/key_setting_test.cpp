@@ -291,49 +291,6 @@ TEST(KeySetting, AWholeTurnOutlivesKeysWithinIt) {
     }
 }
 
-// The key behind it was there first.
-TEST(KeySetting, ABodyThatIsTurnedRoundByAnglesDoesNotTurnBack) {
-    const auto figure = KeylessFigure();
-    for (const int frame : {0, 16, 20}) KeyAllParts(*figure, frame * kFrame);
-    SetRotationMode(*figure, 0);
-    const auto facing = [](float angle) { return Rotation{0, std::sin(angle / 2), 0, std::cos(angle / 2)}; };
-    for (const int frame : {4, 8, 12}) {
-        EvaluatePosture(*figure, frame * kFrame, 1);
-        figure->turnCurrent.rotation = facing(kTwoPi * float(frame) / 16);
-        SetPartKeyAtTime(*figure, part::Turn, frame * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
-    }
-    for (int frame = 0; frame <= 20; ++frame) {
-        EvaluatePosture(*figure, frame * kFrame, 1);
-        const Rotation wanted = facing(kTwoPi * float(std::min(frame, 16)) / 16);
-        EXPECT_GT(std::abs(Dot(figure->turnCurrent.rotation, wanted)), std::cos(0.2f)) << frame;
-    }
-}
-
-// Upright it has angles that turn about the same axis, of which only the sum counts.
-TEST(KeySetting, ABodyThatFacesAlongYBowsStraightByAngles) {
-    constexpr int kEnd = 20;
-    constexpr float kBow = 0.6f;
-    const Rotation upright = EulerToQuatAligned({}, {0, kHalfPi, 0}, 0),
-                   bowed = EulerToQuatAligned({}, {kHalfPi, kHalfPi - kBow, kHalfPi}, 0);
-    for (const bool hasAnglesFirst : {false, true}) {
-        const auto figure = KeylessFigure();
-        KeyAllParts(*figure, 0);
-        for (const int frame : {0, kEnd / 4, kEnd}) {
-            if (hasAnglesFirst && frame == kEnd) SetRotationMode(*figure, 0);
-            EvaluatePosture(*figure, frame * kFrame, 1);
-            figure->turnCurrent.rotation = frame == kEnd ? bowed : upright;
-            SetPartKeyAtTime(*figure, part::Turn, frame * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
-        }
-        if (!hasAnglesFirst) SetRotationMode(*figure, 0);
-        for (int frame = 0; frame <= kEnd; ++frame) {
-            EvaluatePosture(*figure, frame * kFrame, 1);
-            for (const Rotation& end : {upright, bowed})
-                EXPECT_GT(std::abs(Dot(figure->turnCurrent.rotation, end)), std::cos(kBow * 0.55f))
-                    << frame << " " << hasAnglesFirst;
-        }
-    }
-}
-
 TEST(KeySetting, KeysOneFingerAlone) {
     const auto figure = KeylessFigure();
     SeparateAllTracks(*figure);
