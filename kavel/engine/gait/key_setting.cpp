@@ -253,19 +253,6 @@ bool WidenLimbLinkTracks(KeyEdit& edit, const LimbRecord& limb) {
     return !allTogether && coversLimb == (edit.change == Change::Remove);
 }
 
-// Where the keys hold the hand or foot that a key leaves alone, when the limb is only stretched towards it:
-// it goes on reaching for that place, which may come nearer.
-std::optional<Point> FindPlaceBeyondReach(const KeyEdit& edit, LimbRecord& limb) {
-    const SkeletonRecord& record = edit.record;
-    const bool isOnFootsteps = IsLegLimb(limb) && !IsFreeFormAtTime(record, edit.time);
-    if (isOnFootsteps || limb.newKeyKindSet || limb.current.ikBlend < 1) return {};
-    if (limb.keys.records.empty() || !IsHeldByKeys(record, limb, edit.time)) return {};
-    LimbKeyRecord held = limb.current;
-    EvaluateLimbTargetAtTime(record, limb, edit.time, held.ikTarget, held.firstPivot);
-    if (IsWhereKeyHoldsIt(record, limb, held) || !ReachesForHold(record, limb, held)) return {};
-    return held.firstPivot;
-}
-
 // The pose as a key holds it. A limb that follows an IK object is kept in the object's space.
 LimbKeyRecord MakeLimbKey(SkeletonRecord& record, LimbRecord& limb) {
     if (limb.current.ikSpace != kObjectSpace && !HasLimbIKObjectMatrix(limb)) return limb.current;
@@ -274,13 +261,6 @@ LimbKeyRecord MakeLimbKey(SkeletonRecord& record, LimbRecord& limb) {
     LimbKeyRecord key = limb.current;
     ConvertLimbKeyToObjectSpace(limb, key.ikTarget, key.firstPivot, key.pose.orientation, record.rootMatrix);
     return key;
-}
-
-// Between a key and one that is planted there, a new key that leaves the hand or foot alone is planted, too:
-// it would slide on from its way to that place.
-bool IsSetWhilePlanted(const KeyEdit& edit, LimbRecord& limb) {
-    return !limb.newKeyKindSet && StaysPlanted(limb, edit.key) &&
-           ReachesForHold(edit.record, limb, limb.keys.records[edit.key - 1]);
 }
 
 // The first key that holds a hand or foot in its place has nothing to stay planted from. It stays where it is
@@ -296,7 +276,6 @@ bool MovesNextHold(const KeyEdit& edit, LimbRecord& limb) {
 void FitHoldAround(const KeyEdit& edit, LimbRecord& limb) {
     const bool isOnFootsteps = IsLegLimb(limb) && !IsFreeFormAtTime(edit.record, edit.time);
     if (edit.change != Change::Insert || edit.key >= int(limb.keys.records.size()) || isOnFootsteps) return;
-    if (IsSetWhilePlanted(edit, limb)) limb.current.ikJoinedPivot = 1;
     if (MovesNextHold(edit, limb)) limb.keys.records.Edit(edit.key).ikJoinedPivot = 0;
 }
 
@@ -309,9 +288,7 @@ void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
         list.DeleteKeyLinks(edit.key, edit.linkTracks);
         return;
     }
-    const std::optional<Point> beyondReach = FindPlaceBeyondReach(edit, limb);
-    LimbKeyRecord pose = MakeLimbKey(edit.record, limb);
-    if (beyondReach) pose.firstPivot = *beyondReach;
+    const LimbKeyRecord pose = MakeLimbKey(edit.record, limb);
     if (edit.change == Change::Insert) {
         list.InsertKeyLinks(pose, edit.key, edit.time, edit.linkTracks);
         return;

@@ -175,14 +175,6 @@ bool IsWhereKeyHoldsIt(const SkeletonRecord& record, LimbRecord& limb, const Lim
     return IsHeld(key) && Length(GetWayToHold(record, limb, key)) <= kSamePlace * limb.totalLength;
 }
 
-bool ReachesForHold(const SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key) {
-    constexpr double TOWARDS = 0.02;
-    if (IsWhereKeyHoldsIt(record, limb, key)) return true;
-    const Vec along = limb.baseWorld * limb.current.endPosition - limb.baseWorld.origin;
-    return IsHeld(key) && IsStretched(limb) &&
-           AngleBetween(Unit(GetWayToHold(record, limb, key)), Unit(along)) < TOWARDS;
-}
-
 // Both hold the hand or foot in one place.
 static bool StaysAtPivotOf(const LimbRecord& limb, const LimbKeyRecord& former, const LimbKeyRecord& key) {
     const Point& place = LimbKeyIKStateDiffers(former, key) ? key.secondPivot : key.firstPivot;
