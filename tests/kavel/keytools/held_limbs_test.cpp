@@ -461,29 +461,6 @@ TEST_F(HeldLimbs, AreKeyedWhereTheOtherHandHasJustTakenThem) {
     EXPECT_TRUE(onStaff(TIME).Equals(onStaff(0), 0.05f));
 }
 
-// A hand holds another rig's hand, which holds what the first one carries: neither can hold the other.
-TEST_F(HeldLimbs, MoveByTheirKeysWhereTheyHoldThemselves) {
-    KavMaster &rig = MakeMovingRig({.props = {1, 0, 0}}), &other = MakeMovingRig();
-    for (PropKeyRecord& key : rig.records.record->props[0].keys.records.EditAll())
-        key.posSpace = key.rotSpace = PropOnRightHand;
-    const std::pair<KavMaster*, INode*> holds[] = {{&other, rig.GetNode(part::Prop1, 0)},
-                                                   {&rig, other.GetNode(part::RightArm, 3)}};
-    for (const auto& [holder, object] : holds) {
-        INode* hand = holder->GetNode(part::RightArm, 3);
-        core->Select(hand);
-        holder->SetOsObject(object);
-        ASSERT_EQ(holder->GetOsObject(), object);
-        for (int time : {0, TicksPerSecond}) holder->SetPlantedKey(time, hand);
-    }
-    std::vector<Matrix3> first;
-    for (int time : {0, 1600, 0, TicksPerSecond, 3200, 0}) {
-        const std::vector<Matrix3> later = Pose(other, time), pose = Pose(rig, time);
-        if (time != 0) continue;
-        if (first.empty()) first = pose;
-        EXPECT_LT(Farthest(first, pose), 0.001f);
-    }
-}
-
 // The foot is keyed between two keys of the toes.
 TEST_F(HeldLimbs, TurnTheirToesWithThem) {
     KavMaster& rig = MakeRig();

@@ -187,11 +187,6 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
         EvaluateLimbPosture(record, limb, time);
         if (!isLeg) PlaceForearm(limb);
     }
-    if (CarriesItsObject(record, limb, time)) {
-        if (isLeg) UpdateFootOrientation(record, limb);
-        LimbForwardKinematics(limb);
-        return UpdateTargetFromEnd(limb);
-    }
     const Matrix& carrier = isLeg ? record.comMatrix : limb.lastLinkWorld;
     // A key that holds the limb has the held pose itself, also one that holds it in part.
     const bool isBlended = pose.ikBlend < 1 && !(isAtKey && pose.ikBlend > 0);
@@ -271,18 +266,6 @@ int FindLimbThatMoves(const SkeletonRecord& record, int moved, int time) {
     }
     int part = -1, digits = -1;
     return GetLimbGroupParts(moved, &part, &digits) ? part : -1;
-}
-
-bool CarriesItsObject(const SkeletonRecord& record, const LimbRecord& limb, int time) {
-    const int self = GetLimbPartId(record, limb);
-    const LimbRecord* under = &limb;
-    for (std::size_t i = 0; i < kLimbs.size(); ++i) {  // limbs may hold on to each other in a row
-        const int part = FindLimbThatMoves(record, under->limbMatrix.carrier, time);
-        if (part < 0 || part == self) return part == self;
-        under = GetLimbRecordOfPart(record, part);
-        if (!under || !IsHeldByKeys(record, *under, time)) return false;
-    }
-    return false;
 }
 
 bool PoseLegs(SkeletonRecord& record, int time, int mode, LimbPass pass) {
