@@ -109,7 +109,6 @@ void FitSteps(SkeletonRecord& motion, const FormerFigure& former) {
     if (!HasFigureChanged(motion, former)) return;
     const int freeForm = std::exchange(motion.freeForm, 1);
     motion.footsteps.allFreeForm = 1;
-    for (LimbRecord& arm : motion.Arms()) FitKeyEndsToLinks(arm);
     const HeldPlaces held(motion, former, nullptr);
     RefitAnimationToFigure(motion, former, true, false);
     motion.freeForm = motion.footsteps.allFreeForm = freeForm;  // bodies fly as high as they will

@@ -136,21 +136,6 @@ void UpdateLimbKeyTypes(LimbKeyList& list) {
     }
 }
 
-void FitKeyEndsToLinks(LimbRecord& limb) {
-    constexpr float kSamePlace = 0.001f;  // in limb lengths: what follows from rounding stays
-    const LimbKeyRecord current = limb.current;
-    for (std::size_t k = 0; k < limb.keys.records.size(); ++k) {
-        if (limb.keys.records[k].ikSpace == kObjectSpace) continue;
-        limb.current = limb.keys.records[k];
-        LimbForwardKinematics(limb);
-        const Point end = limb.current.endPosition;
-        if (Distance(end, limb.keys.records[k].endPosition) > kSamePlace * limb.totalLength)
-            limb.keys.records.Edit(k).endPosition = end;
-    }
-    limb.current = current;
-    LimbForwardKinematics(limb);
-}
-
 void PartFromFormerPlaces(const SkeletonRecord& record, LimbRecord& limb) {
     if (IsLegLimb(limb) && !record.freeForm) return;  // its footsteps say where it stands
     constexpr float SAME_PLACE = 0.001f;              // of the limb's length
