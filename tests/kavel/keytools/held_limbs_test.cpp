@@ -461,21 +461,5 @@ TEST_F(HeldLimbs, AreKeyedWhereTheOtherHandHasJustTakenThem) {
     EXPECT_TRUE(onStaff(TIME).Equals(onStaff(0), 0.05f));
 }
 
-// The foot is keyed between two keys of the toes.
-TEST_F(HeldLimbs, TurnTheirToesWithThem) {
-    KavMaster& rig = MakeRig();
-    INode *foot = rig.GetNode(part::LeftLeg, 2), *toe = rig.GetNode(part::LeftToes, 0);
-    rig.SetSeparateTracks(part::LeftToes, 1);
-    for (int time : {0, TicksPerSecond})
-        for (INode* node : {foot, toe}) rig.SetKey(time, node, 0, 0, 0);
-    const auto toeOnFoot = [&](int time) { return toe->WorldMatrix(time) * Inverse(foot->WorldMatrix(time)); };
-    const Matrix3 before = toeOnFoot(0);
-    for (int time : {TicksPerSecond / 3, TicksPerSecond * 2 / 3}) {
-        rig.SetKavelRotation(rig.GetKavelRotation(0, foot, 0) * QFromAngAxis(0.8f, Point3(0, 0, 1)), time, foot, 1);
-        rig.SetPlantedKey(time, foot);
-    }
-    for (int part : {3, 5, 8}) EXPECT_TRUE(toeOnFoot(part * TicksPerSecond / 12).Equals(before, 0.02f)) << part;
-}
-
 }  // namespace
 }  // namespace kavel

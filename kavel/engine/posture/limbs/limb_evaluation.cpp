@@ -155,25 +155,6 @@ void UpdateArmKeyState(const SkeletonRecord& record, LimbRecord& arm, int time) 
     pose.ikSpace = isAtKey ? from.ikSpace : staysHeld ? kObjectSpace : 0;
 }
 
-// Toes lie on the ground while their foot rolls over them. Those with keys of their own do so between keys
-// that they share with the foot; elsewhere the foot may have turned since, and they keep to it. One bit for
-// each.
-unsigned GetToesOnGround(const SkeletonRecord& record, const LimbRecord& leg, int time) {
-    constexpr unsigned kAll = ~0u;
-    const KeyTrack& track = *leg.keys.track;
-    if (!track.separateTracks) return kAll;
-    const auto segmentOf = [&](int part, int link) {
-        return track.GetLinkTrackSegment(time, GetLinkTrackIndex(record, part, link, false));
-    };
-    const KeySegment foot = segmentOf(part::LeftLeg, GetLinkCount(record, part::LeftLeg) - 1);
-    unsigned toes = 0;
-    for (int toe = 0, links = GetLinkCount(record, part::LeftToes); toe < leg.hand.digitCount; ++toe) {
-        const KeySegment own = segmentOf(part::LeftToes, toe * links);
-        if (own.first == foot.first && own.second == foot.second) toes |= 1u << toe;
-    }
-    return toes;
-}
-
 // Poses a limb that is held in object space: its hand or foot stays at the target of the keys. Leaves the
 // matrices of the rest of the rig as they are.
 void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
@@ -203,8 +184,7 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
     if (isLeg && mode == kKeepPivots) {
         KeepLegPivotContinuous(record, time, &limb == &record.legs[0] ? 0 : 1);
         if (IsLimbKeyBodySpaceAtTime(record, limb, time))
-            ComputeLimbLinkRelativeRotations(limb, record.rootMatrix, GetToesOnGround(record, limb, time),
-                                             isBlended ? pose.ikBlend : 1);
+            ComputeLimbLinkRelativeRotations(limb, record.rootMatrix, isBlended ? pose.ikBlend : 1);
     }
     if (!isBlended) return;
     BlendFrom(keyed, pose.ikBlend, pose);
