@@ -155,10 +155,6 @@ void KeyVertical(KeyEdit& edit) {
             pose.phase[side] = record.footsteps.GetPhaseAt(side, edit.time);
     }
     ChangeKey(edit, record.verticalKeys, pose);
-    // One that changes nothing stays on the way from a pose beside it.
-    if (edit.change == Change::Insert && !edit.isPosed &&
-        pose.legFraction > GetHighestBesidePoses(record, edit.key))
-        record.verticalKeys.track->keys.Set(edit.key, &Key::posedBy, PosedBy::Unknown);
     edit.RecomputeTangents(edit.part, edit.linkTracks);
 }
 

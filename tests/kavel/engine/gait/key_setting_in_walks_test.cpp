@@ -166,32 +166,6 @@ TEST(KeySetting, KeysSetTogetherMoveAWalkAsOneAfterTheOther) {
     EXPECT_LT(farthest, 0.5);
 }
 
-// The gait's keys around them come down for the knees, and would draw those along that are low already.
-TEST(KeySetting, KeysOfALoweredBodyKeepItAsItIs) {
-    for (int frame = 33; frame <= 61; frame += 4) {
-        SCOPED_TRACE(frame);
-        SkeletonRecord figure(true, false);
-        SetFootsteps(figure, Walking, 7);
-        GenerateFootstepAnimation(figure);
-        const auto lower = [&](int at, float legLengths) {
-            SnapshotAt(figure, at * kFrame);
-            OffsetComPosition(figure, 0, figure.legs[0].totalLength * -legLengths, 0, at * kFrame);
-            SetPartKeyAtTime(figure, part::Vertical, at * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
-        };
-        const auto heightAt = [&](int at) {
-            SnapshotAt(figure, at * kFrame);
-            return figure.comMatrix.origin.y;
-        };
-        lower(frame, 0.14f);
-        std::vector<float> heights;
-        for (int i = 0; i < 90; ++i) heights.push_back(heightAt(i));
-        for (const int beside : {-4, 2, 2, 6}) lower(frame + beside, 0);
-        for (int i = 0; i < 90; ++i) EXPECT_NEAR(heightAt(i), heights[i], 0.2f) << i;
-        lower(frame + 2, 0.03f);
-        EXPECT_NEAR(heightAt(frame), heights[frame], 0.2f) << "beside one that is lowered further";
-    }
-}
-
 // A key of the gait a frame from the pose would draw the body back at once.
 TEST(KeySetting, ABodyGoesToAPoseAndBackOverSomeFrames) {
     constexpr float kFastest = 0.12f;  // in leg lengths
