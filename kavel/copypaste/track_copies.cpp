@@ -7,7 +7,6 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_keys.h"
-#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/head_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

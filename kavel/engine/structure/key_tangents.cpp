@@ -14,7 +14,6 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/all_links.h"
-#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

@@ -6,7 +6,6 @@
 #include <optional>
 #include <vector>
 
-#include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/keys/number_set.h"
 #include "kavel/engine/math/values.h"
 

@@ -11,7 +11,6 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/limbs/limb_key_evaluation.h"
-#include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/rig/limb_record.h"
 #include "kavel/engine/rig/skeleton_record.h"

@@ -5,7 +5,6 @@
 
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/key_records.h"
-#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/rotation_curves.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
