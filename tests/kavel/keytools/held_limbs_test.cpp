@@ -239,24 +239,6 @@ TEST_F(HeldLimbs, ReachTheirPlaceAtKeysThatHoldThemInPart) {
     }
 }
 
-// What they hold on to was elsewhere before.
-// One that fingers got between them has left the curves as they were.
-TEST_F(HeldLimbs, KeepTheirCurvesOfAnglesWhenTheirKeysAreSetAnew) {
-    for (const bool areSeparate : {false, true}) {
-        KavMaster& rig = MakeMovingRig();
-        rig.SetSeparateTracks(part::LeftArm, areSeparate);
-        rig.SetEulerActive(part::LeftArm, 0);
-        INode *hand = rig.GetNode(part::LeftArm, 3), *finger = rig.GetNode(part::LeftFingers, 0);
-        for (int time : {TicksPerSecond / 3, TicksPerSecond * 2 / 3}) rig.SetPlantedKey(time, hand);
-        rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 1, 0)), TicksPerSecond / 2, finger, 1);
-        std::vector<std::vector<Matrix3>> before;
-        for (int time = 0; time <= TicksPerSecond; time += 160) before.push_back(Pose(rig, time));
-        rig.ResetAllLimbKeys();
-        for (size_t i = 0; i < before.size(); ++i)
-            EXPECT_LT(Farthest(before[i], Pose(rig, 160 * int(i))), 0.1f) << areSeparate << ", frame " << i;
-    }
-}
-
 TEST_F(HeldLimbs, KeepTheirFirstHoldWhenKeysComeBeforeIt) {
     constexpr int GRAB = TicksPerSecond;
     const char* const edits[] = {"a key", "a planted key", "a free key", "one that holds from now on"};

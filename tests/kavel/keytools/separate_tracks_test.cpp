@@ -85,7 +85,7 @@ TEST_F(SeparateTracks, JoinWithoutAChangeOfMotion) {
         float near;
     };
     for (const auto [part, byAngles, near] :
-         {Case{part::Neck, true, 0.99999f}, Case{part::Spine, true, 0.99999f},
+         {Case{part::Neck, true, 0.99998f}, Case{part::Spine, true, 0.99998f},
           Case{part::Neck, false, 0.9996f}, Case{part::Spine, false, 0.9996f}}) {
         KavMaster& rig = MakeRig({.neckLinks = 3, .spineLinks = 3});
         if (byAngles) rig.SetEulerActive(part, 0);

@@ -202,14 +202,6 @@ void KeyTurnedArm(SkeletonRecord& figure, int frame, const EulerAngles& turn) {
     SetPartKeyAtTime(figure, part::RightArm, frame * kFrame, SetKeyAndUpdate, LinkTrackSet::All());
 }
 
-std::unique_ptr<SkeletonRecord> MakeFigureWithSwingingArm() {
-    auto figure = KeylessFigure();
-    const std::pair<int, EulerAngles> poses[] = {
-        {0, {}}, {30, {0.8f, 0.6f, -0.5f}}, {60, {-0.8f, 0.7f, 0.9f}}, {90, {-0.4f, -0.9f, 0.5f}}};
-    for (const auto& [frame, turn] : poses) KeyTurnedArm(*figure, frame, turn);
-    return figure;
-}
-
 TEST(KeySetting, AHandSlidesAsEvenlyWhereEachPoseIsHeldAtOnceAsWhereAllAreHeldLater) {
     constexpr int kEnd = 90;
     const int frames[] = {25, 35, 45, 55, 65};
