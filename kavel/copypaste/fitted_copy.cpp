@@ -17,7 +17,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
-#include "kavel/engine/structure/limb_reach.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/held_places.h"
@@ -81,7 +80,6 @@ void FitSteps(SkeletonRecord& motion, const FormerFigure& former) {
     if (!HasFigureChanged(motion, former)) return;
     const int freeForm = std::exchange(motion.freeForm, 1);
     motion.footsteps.allFreeForm = 1;
-    for (LimbRecord& arm : motion.Arms()) FitKeyEndsToLinks(arm);
     const HeldPlaces held(motion, former, nullptr);
     RefitAnimationToFigure(motion, former, true, false);
     motion.freeForm = motion.footsteps.allFreeForm = freeForm;  // bodies fly as high as they will
@@ -149,7 +147,6 @@ std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonR
 void FitMotion(SkeletonRecord& motion, const SkeletonRecord& rig, bool isOfLayer) {
     const FormerFigure former(motion);
     const float formerLeg = GetLegLength(motion);
-    if (!isOfLayer) CompleteLegKeys(motion);
     CopyFigure(motion, rig);
     for (const int limb : kLimbs)  // they hold on to what those of the rig do
         GetLimbRecordOfPart(motion, limb)->limbMatrix = GetLimbRecordOfPart(rig, limb)->limbMatrix;

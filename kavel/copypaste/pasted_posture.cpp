@@ -22,7 +22,6 @@
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/velocity_paste.h"
 #include "kavel/figure/body_kinds.h"
 #include "kavel/figure/whole_figure.h"
@@ -244,10 +243,7 @@ bool PosturePaste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source
     if (copy && options.pasteMode == CopiedKeys && !record.layerBelow) HoldLimbsAs(source);
     LeaveNextKeysInPlace();
     if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
-    std::optional<KeysShapeMotion> tensionFollows;
-    if (copy) tensionFollows.emplace();
     SetKeysOnParts(master, now, SetKeyAndUpdate, flags, masks, false);
-    tensionFollows.reset();
     for (auto limbs : {record.Arms(), record.Legs()})
         for (LimbRecord& limb : limbs) limb.newKeyKindSet = 0;
     if (copy) ApplyPastedKeyParams(record, parts, existing, *copy, options.pasteMode, now);

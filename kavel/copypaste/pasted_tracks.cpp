@@ -24,7 +24,6 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"

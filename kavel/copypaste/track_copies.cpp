@@ -7,12 +7,10 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_keys.h"
-#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/head_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
-#include "kavel/engine/structure/limb_reach.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 
@@ -29,10 +27,6 @@ void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, in
     const LimbRecord& other = *GetLimbRecordOfPart(source, part);
     LimbKeyList& list = limb.keys;
     list.Assign(other.keys);
-    if (mirror && !destination.layerBelow && FitKeysToOtherSide(limb, other) && list.eulerMode) {
-        RefreshKeyAngles(limb, kNoNewKeys);
-        RecomputePartTangents(destination, targetPart, false);
-    }
     if (mirror && IsLegGroupPartId(part)) {
         // Places on footsteps count in lengths of the leg.
         const float ratio = other.totalLength / limb.totalLength;

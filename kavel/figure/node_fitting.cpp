@@ -132,7 +132,6 @@ void TakeFigure(KavMaster& master, const SkeletonRecord& figure) {
     const float gravity = record.gravity;  // which belongs to the motion, and grows with the figure
     ArrangeXtrasFor(master, figure);
     StorePreviousLinkCounts(&record);
-    CompleteLegKeys(record);
     CopyFigure(record, figure);
     record.gravity = gravity;
     FitNodesToRecord(master);

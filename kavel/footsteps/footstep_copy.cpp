@@ -82,7 +82,6 @@ void CopyFootsteps(const SkeletonRecord& from, SkeletonRecord& to, int first, in
 void FitToFigure(SkeletonRecord& motion, const SkeletonRecord& rig) {
     if (IsSameFigure(motion, rig, 0.0001f * GetLegLength(rig))) return;
     const FormerFigure former(motion);
-    CompleteLegKeys(motion);
     CopyFigure(motion, rig);
     FitChainKeys(motion);
     RefitMotionAfterFigureChange(motion, former, modeSwitches.ScaleStrideMode != 0, false);

@@ -26,7 +26,6 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
-#include "kavel/engine/structure/limb_reach.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/keytools/limb_anchors.h"
@@ -111,7 +110,6 @@ void MirrorKeys(KavMaster& master, SkeletonRecord& record) {
     for (int i = 0; i < GetXtraCount(record); ++i)
         if (HasXtra(record, i)) MirrorXtra(record, *original, XtraIndexToId(i));
     for (int limb : kLimbs) CopyPartTrack(record, *original, limb, true, &master);
-    FitPostureToOtherSide(*original, record);
     MirrorPosesWithoutKeys(record, *original);
     FreeUnkeyedLimbs(record);
     RegenerateLegFootstepKeys(record);

@@ -401,7 +401,6 @@ class Reduction {
     void Reduce(ReducedKeys& keys, CapturePart part, float unit, int firstSpacing = 0) {
         if (!IsReduced(part)) return;
         const KeyReduction& settings = Settings(part);
-        if (job.keepsKeys) keys.Follow(job.reference);
         ReduceList(keys, settings, unit, firstSpacing ? firstSpacing : settings.spacing, job.range,
                    job.keepsKeys);
     }
@@ -431,7 +430,6 @@ class Reduction {
 void ReduceAppendages(SkeletonRecord& target, const SkeletonRecord& reference,
                       const std::vector<AppendageReduction>& parts, const int* range, bool keepsKeys) {
     const auto reduce = [&](ReducedKeys& keys, const KeyReduction& settings) {
-        if (keepsKeys) keys.Follow(reference);
         ReduceList(keys, settings, kRadians, settings.spacing, range, keepsKeys);
     };
     for (const AppendageReduction& appendage : parts) {

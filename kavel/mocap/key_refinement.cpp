@@ -98,10 +98,7 @@ class Refinement {
                 if (worst.error > 0) missed.push_back(worst.time);
             }
             if (missed.empty()) return track.GetNumKeys() - former;
-            for (int time : missed) {
-                keys.PutBack(time, std::max(linkTrack, 0));
-                if (hasKeys) keys.KeepMotionBeside(time, std::max(linkTrack, 0));
-            }
+            for (int time : missed) keys.PutBack(time, std::max(linkTrack, 0));
             keys.MakeContinuous();
         }
     }

@@ -8,7 +8,6 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/mocap/key_significance.h"
 #include "kavel/mocap/reduced_keys.h"
@@ -49,23 +48,16 @@ class PartKeys : public ReducedListKeys<List> {
             list.InsertKeyAtTime(this->Reference(time), time);
         FinishNewKey(time);
     }
-    void KeepMotionBeside(int time, int linkTrack) override {
-        KeepMotionBesideKey(target, part, time, linkTrack);
-    }
     // Curves between angles bend by tangents, which look to both sides.
     void MakeContinuous() override {
-        if (this->list.track->type != 1) return;
-        if (this->followed)
-            LeadKeysAlong(target, part, *this->followed);
-        else
-            RecomputePartTangents(target, part, false);
+        if (this->list.track->type == 1) RecomputePartTangents(target, part, false);
     }
 
   protected:
     // It starts with the handles of another one.
     void FinishNewKey(int time) {
         const KeyTrack& track = *this->list.track;
-        if (track.type == 1 && !this->followed)
+        if (track.type == 1)
             RecomputeLinkKeyTangentsAtTime(target, part, track.GetAllLinkTracksMask(),
                                            track.FindKeyAtOrBeforeTime(time), true);
     }

@@ -9,8 +9,6 @@
 
 namespace kavel {
 
-struct SkeletonRecord;
-
 class ReducedKeys {
   public:
     virtual ~ReducedKeys() = default;
@@ -37,7 +35,6 @@ class ReducedKeys {
         return worst;
     }
     virtual void PutBack(int time, int linkTrack) = 0;  // the reference's key
-    virtual void KeepMotionBeside(int time, int linkTrack) = 0;  // of a key that came back
     virtual void MakeContinuous() {}                    // once all that were wanted are back
 
     // Works on a stretch of the keys as if there were no others: these wait outside. Begin takes all keys
@@ -48,15 +45,9 @@ class ReducedKeys {
     virtual void CloseStretch(int keys) = 0;           // as many of its own keys there are now
     virtual void EndStretches() = 0;
 
-    // Keys that interpolate by angles lead along a motion from now on, where they would stray from it.
-    void Follow(const SkeletonRecord& motion) { followed = &motion; }
-
     // All keys as they are now, and back to them.
     virtual void Remember() = 0;
     virtual void TakeBack() = 0;
-
-  protected:
-    const SkeletonRecord* followed = nullptr;
 
   private:
     virtual void Pose(int time, int linkTrack) {}  // whatever all of its links share, or the one that is asked for

@@ -23,7 +23,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
@@ -187,8 +186,6 @@ void KeyWriter::ChangeKey(int t, Change change) {
     Begin();  // may replace the record
     const NodeKeys keys(track);
     SkeletonRecord& record = *keys.record;
-    KeptMotion motion(record, track.part, keys.track->keys[i].time, true);
-    motion.ReleaseKey(i);
     const auto valuesOf = [&](int key) {
         return ShownValues(record, track.part, track.link, GetKeyPose(record, track.part, key));
     };
@@ -224,7 +221,6 @@ void KeyWriter::ChangeKey(int t, Change change) {
     else if (track.part == part::Vertical && !record.layerBelow)
         StoreVerticalKeyHeights(record, i, i);
     TellPosed(record, track.part, i);
-    motion.KeepAroundKey(i);
     ForgetPose(*track.master);
     AddChangedTime(written, t);
 }

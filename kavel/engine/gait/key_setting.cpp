@@ -14,9 +14,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_posers.h"
-#include "kavel/engine/gait/keys_beside_poses.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
-#include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/legs/swing_around_pose.h"
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/key_records.h"
@@ -30,7 +28,6 @@
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/head_target.h"
 #include "kavel/engine/posture/limbs/limb_evaluation.h"
-#include "kavel/engine/posture/limbs/limb_key_evaluation.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -40,7 +37,6 @@
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
@@ -156,10 +152,6 @@ void KeyVertical(KeyEdit& edit) {
             pose.phase[side] = record.footsteps.GetPhaseAt(side, edit.time);
     }
     ChangeKey(edit, record.verticalKeys, pose);
-    // One that changes nothing stays on the way from a pose beside it.
-    if (edit.change == Change::Insert && !edit.isPosed &&
-        pose.legFraction > GetHighestBesidePoses(record, edit.key))
-        record.verticalKeys.track->keys.Set(edit.key, &Key::posedBy, PosedBy::Unknown);
     edit.RecomputeTangents(edit.part, edit.linkTracks);
 }
 
@@ -199,7 +191,6 @@ void KeyTurn(KeyEdit& edit) {
     TurnKeyRecord& pose = record.turnCurrent;
     if (edit.Stores() && !list.eulerMode) Store(QuatToEulerFields(pose.rotation), pose.eulers);
     ChangeKey(edit, list, pose);
-    if (edit.Stores()) RefreshKeyAngles(list, {.from = edit.time, .to = edit.time, .isPosed = true});
     edit.RecomputeTangents(edit.part, edit.linkTracks);
     if (!edit.updates) return;
     list.EnforceQuatContinuity();
@@ -255,19 +246,6 @@ bool WidenLimbLinkTracks(KeyEdit& edit, const LimbRecord& limb) {
     return !allTogether && coversLimb == (edit.change == Change::Remove);
 }
 
-// Where the keys hold the hand or foot that a key leaves alone, when the limb is only stretched towards it:
-// it goes on reaching for that place, which may come nearer.
-std::optional<Point> FindPlaceBeyondReach(const KeyEdit& edit, LimbRecord& limb) {
-    const SkeletonRecord& record = edit.record;
-    const bool isOnFootsteps = IsLegLimb(limb) && !IsFreeFormAtTime(record, edit.time);
-    if (isOnFootsteps || limb.newKeyKindSet || limb.current.ikBlend < 1) return {};
-    if (limb.keys.records.empty() || !IsHeldByKeys(record, limb, edit.time)) return {};
-    LimbKeyRecord held = limb.current;
-    EvaluateLimbTargetAtTime(record, limb, edit.time, held.ikTarget, held.firstPivot);
-    if (IsWhereKeyHoldsIt(record, limb, held) || !ReachesForHold(record, limb, held)) return {};
-    return held.firstPivot;
-}
-
 // The pose as a key holds it. A limb that follows an IK object is kept in the object's space.
 LimbKeyRecord MakeLimbKey(SkeletonRecord& record, LimbRecord& limb) {
     if (limb.current.ikSpace != kObjectSpace && !HasLimbIKObjectMatrix(limb)) return limb.current;
@@ -276,13 +254,6 @@ LimbKeyRecord MakeLimbKey(SkeletonRecord& record, LimbRecord& limb) {
     LimbKeyRecord key = limb.current;
     ConvertLimbKeyToObjectSpace(limb, key.ikTarget, key.firstPivot, key.pose.orientation, record.rootMatrix);
     return key;
-}
-
-// Between a key and one that is planted there, a new key that leaves the hand or foot alone is planted, too:
-// it would slide on from its way to that place.
-bool IsSetWhilePlanted(const KeyEdit& edit, LimbRecord& limb) {
-    return !limb.newKeyKindSet && StaysPlanted(limb, edit.key) &&
-           ReachesForHold(edit.record, limb, limb.keys.records[edit.key - 1]);
 }
 
 // The first key that holds a hand or foot in its place has nothing to stay planted from. It stays where it is
@@ -298,7 +269,6 @@ bool MovesNextHold(const KeyEdit& edit, LimbRecord& limb) {
 void FitHoldAround(const KeyEdit& edit, LimbRecord& limb) {
     const bool isOnFootsteps = IsLegLimb(limb) && !IsFreeFormAtTime(edit.record, edit.time);
     if (edit.change != Change::Insert || edit.key >= int(limb.keys.records.size()) || isOnFootsteps) return;
-    if (IsSetWhilePlanted(edit, limb)) limb.current.ikJoinedPivot = 1;
     if (MovesNextHold(edit, limb)) limb.keys.records.Edit(edit.key).ikJoinedPivot = 0;
 }
 
@@ -311,9 +281,7 @@ void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
         list.DeleteKeyLinks(edit.key, edit.linkTracks);
         return;
     }
-    const std::optional<Point> beyondReach = FindPlaceBeyondReach(edit, limb);
-    LimbKeyRecord pose = MakeLimbKey(edit.record, limb);
-    if (beyondReach) pose.firstPivot = *beyondReach;
+    const LimbKeyRecord pose = MakeLimbKey(edit.record, limb);
     if (edit.change == Change::Insert) {
         list.InsertKeyLinks(pose, edit.key, edit.time, edit.linkTracks);
         return;
@@ -392,26 +360,6 @@ void KeyPart(KeyEdit& edit) {
         default:
             return KeyChain(edit, *GetChainRecord(record, edit.part));
     }
-}
-
-// Footsteps that were retimed may have left a key of the gait, or a pose, between two frames, where nobody
-// sees it. Who poses the part in one of these means that key: beside a new one it would lead back within a
-// frame. -1: there is none. Recorded keys, and those where a foot lands or is lifted, stay.
-int FindKeyBetweenFrames(const SkeletonRecord& record, int part, int time) {
-    const int frame = KavGetTicksPerFrame();
-    if (time % frame != 0) return -1;
-    const LimbRecord* limb = GetLimbRecordOfPart(record, part);
-    const KeyTrack& track = *GetPartKeyTrack(record, part);
-    const SharedList<Key>& keys = track.keys;
-    int found = -1;
-    for (int k = track.FindKeyAtOrAfterTime(time - frame / 2);
-         k < int(keys.size()) && keys[k].time <= time + frame / 2; ++k) {
-        if (keys[k].time % frame == 0 || keys[k].footstepLocked) continue;
-        if (IsNobodys(keys[k]) && IsRecorded(track, k)) continue;
-        if (limb && IsLegLimb(*limb) && !record.freeForm && IsFootstepEdge(keys[k])) continue;
-        if (found < 0 || std::abs(keys[k].time - time) < std::abs(keys[found].time - time)) found = k;
-    }
-    return found;
 }
 
 void PreparePose(SkeletonRecord& record, int part, int time) {
@@ -534,11 +482,6 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
         record.motionEndFrame = std::max(record.motionEndFrame, time);
     PreparePose(record, part, time);
     const bool isPosed = change != Change::Remove && IsPosedAnew(record, part, time);
-    if (const int unseen = isPosed && !hasKey ? FindKeyBetweenFrames(record, part, time) : -1; unseen >= 0) {
-        GetPartKeyTrack(record, part)->SetKeyTime(unseen, time);
-        key = unseen;
-        change = Change::Replace;
-    }
     KeyEdit edit{
         record, part, time, change, key, linkTracks, setting != SetKeyOnly && setting != RemoveKeyOnly};
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))
@@ -546,16 +489,12 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
     edit.isPosed = isPosed;
     const std::optional<SwingAroundPose> swing =
         isPosed ? std::optional<SwingAroundPose>(std::in_place, record, part, time) : std::nullopt;
-    KeptMotion motion(record, part, time, isPosed);
-    if (change == Change::Remove) motion.KeepWithoutKey(key, edit.linkTracks);
-    if (change == Change::Replace) motion.ReleaseKey(key);
     const bool wasPosed =
         change == Change::Remove && GetPartKeyTrack(record, part)->keys[key].posedBy == PosedBy::Animator;
     KeyPart(edit);
     if (wasPosed && edit.updates) GiveSwingBack(record, part, time);
     if (edit.isPosed) TellPosed(record, part, key);
     if (swing) swing->Follow();
-    if (edit.Stores()) motion.KeepAroundKey(key);
     if (!edit.updates) return true;
     FollowKey(record, part, edit.linkTracks, time);
     return record.freeForm || change != Change::Replace;

@@ -32,24 +32,8 @@ float Bezier(float p0, float c1, float c2, float p3, float u) {
     return v * (v * (v * p0 + u * c1) + u * middle) + u * (v * middle + u * (v * c2 + u * p3));
 }
 
-float InterpolateAlongHandles(const KeyTrack& track, float v1, float v2, int link, int component,
-                              const KeySegment& segment, bool wholeKey, bool wholeType, int sign) {
-    constexpr int kStep = 2;
-    if (track.GetKeyTangentType(segment.first, link, false, wholeType) == kStep ||
-        track.GetKeyTangentType(segment.second, link, true, wholeType) == kStep)
-        return v1;
-    const float* out = track.GetKeyTangent(segment.first, link, component, false, wholeKey);
-    const float* in = track.GetKeyTangent(segment.second, link, component, true, wholeKey);
-    const double length = double(track.keys[segment.second].time) - track.keys[segment.first].time;
-    const double u = segment.fraction;
-    const double s = ParameterAtTime(out[0], length + in[0], length, u * length, u);
-    const double c1 = double(v1) + double(sign) * out[1], c2 = double(v2) + double(sign) * in[1];
-    return float(v1 + 3 * s * (c1 - v1) + 3 * s * s * (c2 - 2 * c1 + v1) +
-                 s * s * s * (v2 - v1 + 3 * c1 - 3 * c2));
-}
-
-}  // namespace
-
+// The curve parameter at which a cubic Bezier of times, all relative to its start, reaches a time that lies
+// this fraction of the way to its end.
 double ParameterAtTime(double c1, double c2, double end, double time, double fraction) {
     const double cubic = end + 3 * c1 - 3 * c2;
     const double quadratic = 3 * (c2 - 2 * c1);
@@ -74,6 +58,24 @@ double ParameterAtTime(double c1, double c2, double end, double time, double fra
     }
     return best;
 }
+
+float InterpolateAlongHandles(const KeyTrack& track, float v1, float v2, int link, int component,
+                              const KeySegment& segment, bool wholeKey, bool wholeType, int sign) {
+    constexpr int kStep = 2;
+    if (track.GetKeyTangentType(segment.first, link, false, wholeType) == kStep ||
+        track.GetKeyTangentType(segment.second, link, true, wholeType) == kStep)
+        return v1;
+    const float* out = track.GetKeyTangent(segment.first, link, component, false, wholeKey);
+    const float* in = track.GetKeyTangent(segment.second, link, component, true, wholeKey);
+    const double length = double(track.keys[segment.second].time) - track.keys[segment.first].time;
+    const double u = segment.fraction;
+    const double s = ParameterAtTime(out[0], length + in[0], length, u * length, u);
+    const double c1 = double(v1) + double(sign) * out[1], c2 = double(v2) + double(sign) * in[1];
+    return float(v1 + 3 * s * (c1 - v1) + 3 * s * s * (c2 - 2 * c1 + v1) +
+                 s * s * s * (v2 - v1 + 3 * c1 - 3 * c2));
+}
+
+}  // namespace
 
 TCBFactors KeyTrack::GetTCBFactors(int previous, int key, int next, int linkTrack) const {
     const TCBParams params = separateTracks ? GetLinkKeyTCB(key, linkTrack) : keys[key].tcb;

@@ -51,9 +51,6 @@ float InterpolateKeysBezier(const KeyTrack& track, float v1, float v2, int link,
 // The same with handles that count upwards or, with sign -1, downwards. The types are always the link's.
 float InterpolateKeysBezierEx(const KeyTrack& track, float v1, float v2, int link, int component,
                               const KeySegment& segment, bool wholeKey, int sign);
-// The curve parameter at which a cubic Bezier of times, all relative to its start, reaches a time that lies
-// this fraction of the way to its end.
-double ParameterAtTime(double c1, double c2, double end, double time, double fraction);
 // A rotation given by its angles, each along its own handles.
 struct RotationByAngles {
     EulerAngles angles;

@@ -56,23 +56,6 @@ void TCBParams::SetDefaults() {
     tension = (hostTension + 1) * 25;
     bias = (hostBias + 1) * 25;
     continuity = (hostContinuity + 1) * 25;
-    own = makingUp = kNone;
-}
-
-void TCBParams::MakeUpBy(float newTension, float newBias) {
-    TakeOwn();
-    own = {tension, bias};
-    makingUp = {newTension, newBias};
-    tension = newTension;
-    bias = newBias;
-}
-
-void TCBParams::TakeOwn() {
-    if (tension == makingUp.tension && bias == makingUp.bias) {
-        tension = own.tension;
-        bias = own.bias;
-    }
-    own = makingUp = kNone;
 }
 
 KeyTangents::KeyTangents() {

@@ -29,18 +29,6 @@ struct TCBParams {
     float tension;
     float bias;
     float continuity;
-
-    // Tension and bias that make up for a key beside this one are no choice of the animator's: the key's own
-    // ones stay in mind, until somebody sets others.
-    void MakeUpBy(float tension, float bias);
-    void TakeOwn();
-
-  private:
-    struct TensionAndBias {
-        float tension, bias;
-    };
-    static constexpr TensionAndBias kNone = {-1, -1};
-    TensionAndBias own = kNone, makingUp = kNone;
 };
 
 // Tangent handles of one link of a key: per component an offset in time (ticks) and in value.
@@ -215,9 +203,6 @@ struct KeyTrack {
     int PrevKeyInLinkTracks(int i, LinkTrackSet linkTracks) const;
     int NextKeyInLinkTrack(int i, int linkTrack) const {
         return NextKeyInLinkTracks(i, LinkTrackBit(linkTrack));
-    }
-    int PrevKeyInLinkTrack(int i, int linkTrack) const {
-        return PrevKeyInLinkTracks(i, LinkTrackBit(linkTrack));
     }
 
     // The keys from one time to another.

@@ -32,7 +32,6 @@ void RefreshTurnEulerValues(const TurnKeyList& list, TurnKeyRecord& pose, int ti
 struct NewKeys {
     int from = INT_MIN, to = INT_MAX;
     bool fromMotion = false;  // that may have had angles: then they, too, go on among themselves as there
-    bool isPosed = false;     // one key: only a way behind it that became longer than half round is shortened
 
     bool Contains(int time) const { return from <= time && time <= to; }
 };

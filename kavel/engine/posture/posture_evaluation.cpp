@@ -188,17 +188,6 @@ void AddToLayersBelow(SkeletonRecord& record) {
     BalanceNodeOnLayer(record);
 }
 
-// The base turns the head, and layers turn it from there. Where none does, it follows its target also when
-// they move the body.
-void FollowTargetAboveLayers(SkeletonRecord& record, int time) {
-    SkeletonRecord* keyed = &record;
-    while (keyed->layerBelow && !(keyed->layerActive && HasKeys(keyed->headKeys))) keyed = keyed->layerBelow;
-    if (keyed->layerBelow || !HasKeys(keyed->headKeys) || !(keyed->headCurrent.headBlend > 0)) return;
-    EvaluateHeadKeysAtTime(keyed->headKeys, ClampToMotion(*keyed, time), record.headCurrent,
-                           keyed->neck.entryCount);
-    TurnHeadToTarget(record);
-}
-
 void EvaluateBody(SkeletonRecord& record, int time) {
     EvaluateVerticalAtTime(record, record.verticalKeys, record.verticalCurrent, time);
     EvaluateLegKeys(record, time);
@@ -243,7 +232,6 @@ bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
     if (record.layerBelow) {
         AddToLayersBelow(record);
         for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
-        FollowTargetAboveLayers(record, time);
         if (HasLimbsAfterLayerSum(record)) {
             RunForwardKinematics(record, false);
             EvaluateLimbs(record, time, mode, LimbPass::AfterLayerSum);

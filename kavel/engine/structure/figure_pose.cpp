@@ -162,7 +162,6 @@ void CopyFigure(SkeletonRecord& destination, const SkeletonRecord& source) {
                  OwnState(destination.arms[1])};
     const auto separateTracks = std::to_array(destination.separateTracks);
     ResizeLegLinkTracks(destination, GetLinkCount(source, part::LeftLeg));
-    CompleteChainKeys(destination);
     CopyParts(destination, source);
     std::copy(separateTracks.begin(), separateTracks.end(), destination.separateTracks);
 

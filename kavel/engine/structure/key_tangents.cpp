@@ -14,7 +14,6 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/all_links.h"
-#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -145,9 +144,9 @@ EulerAngles GetValuesByTension(const LinkKeys& keys, int time) {
     return keys.ToValues(out, s.fraction < 0.5f ? first : second);
 }
 
-// Two times near each end of the way to the next key tell how steep the curve is there.
-template <typename Do>
-void ForEachWay(const LinkKeys& keys, Do action) {
+// Handles that lead as the keys' tension did. Two times near each end of the way to the next key tell how
+// steep the curve is there.
+void FollowTension(const LinkKeys& keys) {
     constexpr int STEPS = 32;
     const KeyTrack& track = keys.track;
     for (int key = 0; key < track.GetNumKeys(); ++key) {
@@ -155,173 +154,22 @@ void ForEachWay(const LinkKeys& keys, Do action) {
         if (next == key || !track.IsKeyInLinkTracks(key, keys.linkTracks)) continue;
         const int start = track.keys[key].time, end = track.keys[next].time;
         const int step = std::max((end - start) / STEPS, 1);
-        action(key, next, step, std::array{start + step, start + 2 * step, end - step, end - 2 * step});
-    }
-}
-
-// Values near the ends of the way from a key to the next one, one and two steps from there.
-struct NearValues {
-    EulerAngles leaving[2], arriving[2];
-};
-
-// Handles that lead from a key to the next one through the values near them.
-void LeadWay(const LinkKeys& keys, int key, int next, int step, const NearValues& near) {
-    for (int slot = 0; slot < 3; ++slot) {
-        const ComponentCurve curve(keys, slot);
-        const double length = kHandleLength * Length(curve.At(next) - curve.At(key));
-        const auto getHandle = [&](int at, const EulerAngles(&values)[2], int sign) {
-            const auto valueOf = [&](int i) { return curve.ToPoint(0, values[i]).value; };
-            const double rise = 4 * valueOf(0) - valueOf(1) - 3 * curve.At(at).value;
-            return Unit({2.0 * sign * step, rise}) * length;
-        };
-        curve.SetOut(key, getHandle(key, near.leaving, 1));
-        curve.SetIn(next, getHandle(next, near.arriving, -1));
-    }
-}
-
-// The same from key to key: valuesAt(key, sample, time).
-template <typename ValuesAt>
-void LeadThrough(const LinkKeys& keys, ValuesAt valuesAt) {
-    ForEachWay(keys, [&](int key, int next, int step, const std::array<int, 4>& times) {
-        LeadWay(keys, key, next, step,
-                {{valuesAt(key, 0, times[0]), valuesAt(key, 1, times[1])},
-                 {valuesAt(key, 2, times[2]), valuesAt(key, 3, times[3])}});
-    });
-}
-
-// As the keys' tension did.
-void FollowTension(const LinkKeys& keys) {
-    LeadThrough(keys, [&](int, int, int time) { return GetValuesByTension(keys, time); });
-}
-
-// A link beside the same motion with a key in every frame.
-class FollowedMotion {
-  public:
-    FollowedMotion(const LinkKeys& keys, const SkeletonRecord& everyFrame)
-        : keys(keys), everyFrame(everyFrame), frames(*GetPartKeyTrack(everyFrame, keys.part)) {}
-
-    void LeadWhereKeysStray() const {
-        const int frame = KavGetTicksPerFrame();
-        ForEachWay(keys, [&](int key, int next, int, const std::array<int, 4>&) {
-            const int start = keys.track.keys[key].time, end = keys.track.keys[next].time;
-            const bool isStepped = keys.TangentsOf(key).outType == TANGENT_STEPPED ||
-                                   keys.TangentsOf(next).inType == TANGENT_STEPPED;
-            const auto isThere = [this](int time) { return frames.HasKeyAtTime(time); };
-            if (isStepped || !isThere(start) || !isThere(end) || !Strays(key, next)) return;
-            keys.EditTangentsOf(key).outType = TANGENT_CUSTOM;
-            keys.EditTangentsOf(next).inType = TANGENT_CUSTOM;
-            const auto valuesAt = [&](int time, int nearest) {
-                const EulerAngles values = ValuesAt(time);
-                if (!keys.HasThreeAngles()) return values;
-                return keys.ToValues(keys.ToRotation(values), keys.GetValues(nearest));
+        const EulerAngles leaving[] = {GetValuesByTension(keys, start + step),
+                                       GetValuesByTension(keys, start + 2 * step)};
+        const EulerAngles arriving[] = {GetValuesByTension(keys, end - step),
+                                        GetValuesByTension(keys, end - 2 * step)};
+        for (int slot = 0; slot < 3; ++slot) {
+            const ComponentCurve curve(keys, slot);
+            const double length = kHandleLength * Length(curve.At(next) - curve.At(key));
+            const auto getHandle = [&](int at, const EulerAngles(&values)[2], int sign) {
+                const auto valueOf = [&](int i) { return curve.ToPoint(0, values[i]).value; };
+                const double rise = 4 * valueOf(0) - valueOf(1) - 3 * curve.At(at).value;
+                return Unit({2.0 * sign * step, rise}) * length;
             };
-            LeadWay(keys, key, next, frame,
-                    {{valuesAt(start + frame, key), valuesAt(start + 2 * frame, key)},
-                     {valuesAt(end - frame, next), valuesAt(end - 2 * frame, next)}});
-        });
-    }
-
-  private:
-    EulerAngles ValuesAt(int time) const {
-        return keys.GetValues(everyFrame, frames.FindKeyAtOrBeforeTime(time));
-    }
-    bool Strays(int key, int next) const {
-        constexpr double SEEN = 0.005;  // radians, or of a leg
-        const int frame = KavGetTicksPerFrame(), end = keys.track.keys[next].time;
-        for (int time = keys.track.keys[key].time + frame; time < end; time += frame) {
-            const EulerAngles wanted = ValuesAt(time);
-            if (keys.HasThreeAngles()) {
-                const double likeness =
-                    Dot(keys.ToRotation(wanted), GetRotationByHandles(keys, key, next, time));
-                if (4 * (1 - likeness * likeness) > SEEN * SEEN) return true;
-                continue;
-            }
-            const bool isPath = keys.isPlace || keys.IsBodysPath();
-            const double seen = SEEN * (isPath ? GetLegLength(keys.record) : 1);
-            for (int slot = 0; slot < 3; ++slot) {
-                const ComponentCurve curve(keys, slot);
-                const double value = curve.GetValue(key, next, time);
-                if (std::abs(value - curve.ToPoint(0, wanted).value) > seen) return true;
-            }
+            curve.SetOut(key, getHandle(key, leaving, 1));
+            curve.SetIn(next, getHandle(next, arriving, -1));
         }
-        return false;
     }
-
-    const LinkKeys& keys;
-    const SkeletonRecord& everyFrame;
-    const KeyTrack& frames;
-};
-
-// The curve from a key to the next but one, parted at the key between them.
-struct PartedCurve {
-    Handles key;
-    CurvePoint fromBefore, toAfter;
-    bool isOnKey;
-};
-
-PartedCurve PartCurve(CurvePoint start, CurvePoint out, CurvePoint in, CurvePoint end, CurvePoint key) {
-    const double length = end.time - start.time, time = key.time - start.time;
-    const double s = ParameterAtTime(out.time, length + in.time, length, time, time / length);
-    const auto between = [s](CurvePoint a, CurvePoint b) { return a + (b - a) * s; };
-    const CurvePoint first = start + out, last = end + in;
-    const CurvePoint fromStart = between(start, first), toEnd = between(last, end),
-                     middle = between(first, last);
-    const CurvePoint before = between(fromStart, middle), after = between(middle, toEnd);
-    const CurvePoint place = between(before, after);
-    constexpr double NEAR = 0.03, EQUAL = 1e-4;
-    const double size = std::abs(end.value - start.value) + std::abs(out.value) + std::abs(in.value);
-    return {{before - place, after - place},
-            fromStart - start,
-            toEnd - end,
-            std::abs(place.value - key.value) <= NEAR * size + EQUAL};
-}
-
-// Between two keys that hold its end, a limb follows that and not its handles.
-bool FollowsHeldEnd(const LinkKeys& keys, int from, int to) {
-    if (keys.isPlace || !IsLimbPartId(keys.part)) return false;
-    const auto& poses = GetLimbRecordOfPart(keys.record, keys.part)->keys.records;
-    return GetPartLinkRole(keys.record, keys.part, keys.link) != ClavicleLink &&
-           poses[from].ikSpace == kObjectSpace && poses[to].ikSpace == kObjectSpace;
-}
-
-// A new key on the curve parts it. The former track may lack the key.
-void KeepCurveAlongHandles(const LinkKeys& keys, int key, const KeyTrack& former) {
-    const int before = keys.Previous(key), after = keys.Next(key);
-    if (before == key || after == key) return;
-    const int added = keys.track.GetNumKeys() - former.GetNumKeys();
-    const auto formerOf = [&](int i) -> const KeyTangents& {
-        return keys.TangentsOf(former, i > key ? i - added : i);
-    };
-    if (formerOf(before).outType == TANGENT_STEPPED || formerOf(after).inType == TANGENT_STEPPED) return;
-
-    const auto restore = [&] {
-        for (int i : {keys.Previous(before), before, after, keys.Next(after)})
-            keys.EditTangentsOf(i) = formerOf(i);
-    };
-    if (FollowsHeldEnd(keys, before, key) && FollowsHeldEnd(keys, key, after)) return restore();
-
-    PartedCurve parted[3];
-    for (int slot = 0; slot < 3; ++slot) {
-        const ComponentCurve curve(keys, slot);
-        parted[slot] = PartCurve(curve.At(before), curve.ReadOut(formerOf(before)),
-                                 curve.ReadIn(formerOf(after)), curve.At(after), curve.At(key));
-        if (!parted[slot].isOnKey) return;
-    }
-    restore();
-    for (int slot = 0; slot < 3; ++slot) {
-        const ComponentCurve curve(keys, slot);
-        curve.SetOut(before, parted[slot].fromBefore);
-        curve.SetIn(key, parted[slot].key.in);
-        curve.SetOut(key, parted[slot].key.out);
-        curve.SetIn(after, parted[slot].toAfter);
-    }
-}
-
-bool IsSame(const EulerAngles& a, const EulerAngles& b) {
-    constexpr double EQUAL = 1e-4;
-    for (int i = 0; i < 3; ++i)
-        if (std::abs(a[i] - b[i]) > EQUAL * (1 + std::abs(a[i]))) return false;
-    return true;
 }
 
 bool KeepsPivotTangents(int part) {
@@ -409,43 +257,6 @@ void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, LinkTrackS
                                  newKey);
 }
 
-KeptTangents::KeptTangents(SkeletonRecord& record, int part, int time) : record(record), part(part) {
-    const KeyTrack& track = *GetPartKeyTrack(record, part);
-    if (track.type != 1 || record.tangentsSuspended) return;
-    if (track.keys.empty() || time < track.GetFirstKeyTime() || time > track.GetLastKeyTime()) return;
-    former = track;
-    if (!track.HasKeyAtTime(time)) return;
-    const int key = track.FindKeyAtOrBeforeTime(time);
-    ForEachLink([&](const LinkKeys& keys) { replaced.push_back(keys.GetValues(key)); });
-}
-
-void KeptTangents::Keep(int key) {
-    if (!former) return;
-    std::size_t link = 0;
-    const bool isNew = replaced.empty();
-    ForEachLink([&](const LinkKeys& keys) {
-        const bool isSame = !isNew && IsSame(keys.GetValues(key), replaced[link++]);
-        if (!keys.track.IsKeyInLinkTracks(key, keys.linkTracks)) return;
-        if (isNew || !former->IsKeyInLinkTracks(key, keys.linkTracks))
-            return KeepCurveAlongHandles(keys, key, *former);
-        if (!isSame) return;
-        const int before = keys.Previous(key), after = keys.Next(key);
-        for (int i : {keys.Previous(before), before, key, after, keys.Next(after)})
-            keys.EditTangentsOf(i) = keys.TangentsOf(*former, i);
-    });
-}
-
-// Also of the part that shares the track.
-template <typename Do>
-void KeptTangents::ForEachLink(Do action) {
-    for (int id = -1; NextPartId(record, id);) {
-        if (id != part && !IsSamePartGroup(id, part)) continue;
-        for (int link = 0; link < CountAllLinks(record, id); ++link)
-            if (const std::optional<LinkKeys> keys = FindLinkKeys(record, id, link)) action(*keys);
-        if (const std::optional<LinkKeys> keys = FindPlaceKeys(record, id)) action(*keys);
-    }
-}
-
 SuspendedTangents::SuspendedTangents(SkeletonRecord& record)
     : record(record), wereSuspended(std::exchange(record.tangentsSuspended, 1)) {}
 
@@ -504,58 +315,7 @@ static void RefreshAngles(SkeletonRecord& record, int part, const NewKeys& newKe
             if (KeyTrack* other = GetPartKeyTrack(record, position)) other->SetTangentMode(1, false);
 }
 
-void LeadKeysAlong(SkeletonRecord& record, int part, const SkeletonRecord& everyFrame) {
-    const KeyTrack* frames = GetPartKeyTrack(everyFrame, part);
-    if (!frames || frames->keys.empty()) return;
-    ForEachPartWithAngles(record, part, [&](int id) {
-        for (int link = 0; link < CountAllLinks(record, id); ++link) {
-            for (const auto& keys : {FindLinkKeys(record, id, link), FindXtraStart(record, id, link)})
-                if (keys) FollowedMotion(*keys, everyFrame).LeadWhereKeysStray();
-        }
-    });
-}
-
-AngleCurves::AngleCurves(SkeletonRecord& record, int part) {
-    const auto add = [&](int id, int link, bool isPlace) {
-        const std::optional<LinkKeys> keys =
-            isPlace ? FindPlaceKeys(record, id) : FindLinkKeys(record, id, link);
-        if (!keys) return;
-        LinkCurve curve{id, link, isPlace, {}, {}};
-        for (int key = 0; key < keys->track.GetNumKeys(); ++key)
-            curve.tangents.push_back(keys->TangentsOf(key));
-        if (keys->HasThreeAngles()) {
-            curve.rotations.resize(curve.tangents.size());
-            ForEachWay(*keys, [&](int key, int next, int, const std::array<int, kSamples>& times) {
-                for (int i = 0; i < kSamples; ++i)
-                    curve.rotations[key][i] = GetRotationByHandles(*keys, key, next, times[i]);
-            });
-        }
-        curves.push_back(std::move(curve));
-    };
-    ForEachPartInMode(record, part, [&](int id) {
-        for (int link = 0; link < CountAllLinks(record, id); ++link) add(id, link, false);
-        add(id, 0, true);
-    });
-}
-
-void AngleCurves::Follow(SkeletonRecord& record) const {
-    for (const LinkCurve& curve : curves) {
-        const std::optional<LinkKeys> keys =
-            curve.isPlace ? FindPlaceKeys(record, curve.part) : FindLinkKeys(record, curve.part, curve.link);
-        if (!keys) continue;
-        if (curve.rotations.empty()) {
-            for (int key = 0; key < int(curve.tangents.size()); ++key)
-                keys->EditTangentsOf(key) = curve.tangents[key];
-            continue;
-        }
-        LeadThrough(*keys, [&](int key, int sample, int) {
-            return keys->ToValues(curve.rotations[key][sample],
-                                  keys->GetValues(sample < 2 ? key : keys->Next(key)));
-        });
-    }
-}
-
-void RefreshPartKeys(SkeletonRecord& record, int part, const AngleCurves* former) {
+void RefreshPartKeys(SkeletonRecord& record, int part, bool hadAngles) {
     RefreshAngles(record, part, NewKeys());
     if (!GetPartKeyTrack(record, part)) return;
 
@@ -565,14 +325,13 @@ void RefreshPartKeys(SkeletonRecord& record, int part, const AngleCurves* former
     SetDefaultTangentTypes(TANGENT_CUSTOM, TANGENT_CUSTOM);
     const auto refresh = [&](int id) {
         RecomputeAllLinks(record, id, true);
-        if (former) return;
+        if (hadAngles) return;
         for (int link = 0; link < CountAllLinks(record, id); ++link)
             if (const std::optional<LinkKeys> keys = FindLinkKeys(record, id, link)) FollowTension(*keys);
         if (const std::optional<LinkKeys> keys = FindPlaceKeys(record, id)) FollowTension(*keys);
     };
     ForEachPartInMode(record, part, refresh);
     SetDefaultTangentTypes(in, out);
-    if (former) former->Follow(record);
 }
 
 void RefreshEulerPart(SkeletonRecord& record, int part, const NewKeys& newKeys) {

@@ -6,7 +6,6 @@
 #include <optional>
 #include <vector>
 
-#include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/keys/number_set.h"
 #include "kavel/engine/math/values.h"
 
@@ -31,23 +30,6 @@ void RecomputePartTangents(SkeletonRecord& record, int part, bool newKeys);
 void RecomputeLinkKeyTangentsAtTime(SkeletonRecord& record, int part, LinkTrackSet linkTracks, int key,
                                     bool newKey);
 
-// Made before a key is set, which computes handles for it and its neighbours. Where the key's values turn out
-// to be those that the motion had there already, Keep gives the handles back that keep the motion.
-class KeptTangents {
-  public:
-    KeptTangents(SkeletonRecord& record, int part, int time);
-    void Keep(int key);
-
-  private:
-    template <typename Do>
-    void ForEachLink(Do action);
-
-    SkeletonRecord& record;
-    int part;
-    std::optional<KeyTrack> former;     // only of tracks with handles
-    std::vector<EulerAngles> replaced;  // values of the key that lay there, by link
-};
-
 // Key setting leaves the tangents alone for as long as this lives.
 class SuspendedTangents {
   public:
@@ -69,31 +51,10 @@ void TurnPathTangents(SkeletonRecord& record, const Matrix& matrix, int firstKey
 // beginning.
 void ScalePathTangents(SkeletonRecord& record, int part, float factor);
 
-// Where a part strays from the same motion with a key in every frame, its handles lead along that from now
-// on. They then count as drawn by hand.
-void LeadKeysAlong(SkeletonRecord& record, int part, const SkeletonRecord& everyFrame);
-
-// How a part moves between its keys by their angles, before these get another order.
-class AngleCurves {
-  public:
-    AngleCurves(SkeletonRecord& record, int part);
-    void Follow(SkeletonRecord& record) const;  // after the keys got their new angles and handles
-
-  private:
-    static constexpr int kSamples = 4;  // two near each end of the way to the next key
-    struct LinkCurve {
-        int part, link;
-        bool isPlace;
-        std::vector<KeyTangents> tangents;                      // by key
-        std::vector<std::array<Rotation, kSamples>> rotations;  // the same; none where no order counts
-    };
-    std::vector<LinkCurve> curves;
-};
-
 // Makes the angles of all keys of a part follow their rotations, and gives these keys handles that count as
 // drawn by hand. They lead as the former angles did, or without those as the keys' tension. Whole turns
 // between two keys are lost.
-void RefreshPartKeys(SkeletonRecord& record, int part, const AngleCurves* former);
+void RefreshPartKeys(SkeletonRecord& record, int part, bool hadAngles);
 // The same without new tangents, if the part is in Euler mode. Only on the way to new keys whole turns are
 // lost.
 void RefreshEulerPart(SkeletonRecord& record, int part, const NewKeys& newKeys);

@@ -11,7 +11,6 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/limbs/limb_key_evaluation.h"
-#include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/rig/limb_record.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -134,21 +133,6 @@ void UpdateLimbKeyTypes(LimbKeyList& list) {
         list.track->keys.Set(i, &Key::footstepLocked, 0);
         list.track->keys.Set(i, &Key::ikKind, KindOf(list.records[i]));
     }
-}
-
-void FitKeyEndsToLinks(LimbRecord& limb) {
-    constexpr float kSamePlace = 0.001f;  // in limb lengths: what follows from rounding stays
-    const LimbKeyRecord current = limb.current;
-    for (std::size_t k = 0; k < limb.keys.records.size(); ++k) {
-        if (limb.keys.records[k].ikSpace == kObjectSpace) continue;
-        limb.current = limb.keys.records[k];
-        LimbForwardKinematics(limb);
-        const Point end = limb.current.endPosition;
-        if (Distance(end, limb.keys.records[k].endPosition) > kSamePlace * limb.totalLength)
-            limb.keys.records.Edit(k).endPosition = end;
-    }
-    limb.current = current;
-    LimbForwardKinematics(limb);
 }
 
 void PartFromFormerPlaces(const SkeletonRecord& record, LimbRecord& limb) {

@@ -22,9 +22,6 @@ void PartFromFormerPlaces(const SkeletonRecord& record, LimbRecord& limb);
 // Everything but the digits.
 void AssignLimbKeyBody(LimbKeyRecord& destination, const LimbKeyRecord& source);
 
-// The ends of keys in body space go where the angles have them, after the links became longer or shorter.
-void FitKeyEndsToLinks(LimbRecord& limb);
-
 // A pivot as curves show it, in the host's axes.
 Vec ToCurveValues(const Point& pivot);
 // Whether a held limb goes from one key to the other by the same pivot.

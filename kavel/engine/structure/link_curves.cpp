@@ -1,6 +1,5 @@
 #include "kavel/engine/structure/link_curves.h"
 
-#include "kavel/engine/keys/interpolation.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/euler_values.h"
@@ -23,11 +22,11 @@ int LinkKeys::NeighbourOr(int key, int neighbour) const {
     return ShareKeysPivotPath(GetLimbRecordOfPart(record, part)->keys, key, neighbour) ? neighbour : key;
 }
 
-EulerAngles LinkKeys::GetValues(const SkeletonRecord& of, int key) const {
-    if (isPlace && IsXtraId(part)) return Vec(GetChainRecord(of, part)->keys.records[key].base);
-    if (isPlace) return ToCurveValues(GetLimbRecordOfPart(of, part)->keys.records[key].firstPivot);
+EulerAngles LinkKeys::GetValues(int key) const {
+    if (isPlace && IsXtraId(part)) return Vec(GetChainRecord(record, part)->keys.records[key].base);
+    if (isPlace) return ToCurveValues(GetLimbRecordOfPart(record, part)->keys.records[key].firstPivot);
     EulerAngles values = {0, 0, 0};
-    GetKeyEulerValue(of, key, part, link, values);
+    GetKeyEulerValue(record, key, part, link, values);
     return values;
 }
 
@@ -80,22 +79,6 @@ CurvePoint ComponentCurve::ToPoint(int time, EulerAngles values) const {
     // Single angles are interpolated as they are, not in the order of the others.
     if (HasSingleAngles(keys.record, keys.part, keys.link)) values = SwapEulerAxes(values);
     return {double(time), double(component.sign) * values[slot]};
-}
-
-double ComponentCurve::GetValue(int key, int next, int time) const {
-    const CurvePoint start = At(key), end = At(next), out = GetOut(key), in = GetIn(next);
-    const double length = end.time - start.time, way = time - start.time;
-    const double s = ParameterAtTime(out.time, length + in.time, length, way, way / length), r = 1 - s;
-    return r * r * r * start.value + 3 * r * r * s * (start.value + out.value) +
-           3 * r * s * s * (end.value + in.value) + s * s * s * end.value;
-}
-
-Rotation GetRotationByHandles(const LinkKeys& keys, int key, int next, int time) {
-    EulerAngles values = {0, 0, 0};
-    for (int slot = 0; slot < 3; ++slot)
-        values[slot] = float(ComponentCurve(keys, slot).GetValue(key, next, time) *
-                             ReorderEulerComponents(slot, keys.order).sign);
-    return keys.ToRotation(values);
 }
 
 }  // namespace kavel

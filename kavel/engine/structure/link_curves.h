@@ -29,12 +29,8 @@ struct LinkKeys {
     int Previous(int key) const { return NeighbourOr(key, track.PrevKeyInLinkTracks(key, linkTracks)); }
     int Next(int key) const { return NeighbourOr(key, track.NextKeyInLinkTracks(key, linkTracks)); }
 
-    EulerAngles GetValues(int key) const { return GetValues(record, key); }
-    EulerAngles GetValues(const SkeletonRecord& of, int key) const;
-    const KeyTangents& TangentsOf(int key) const { return TangentsOf(track, key); }
-    const KeyTangents& TangentsOf(const KeyTrack& of, int key) const {
-        return *of.GetTangents(key, tangentLink, isPlace);
-    }
+    EulerAngles GetValues(int key) const;
+    const KeyTangents& TangentsOf(int key) const { return *track.GetTangents(key, tangentLink, isPlace); }
     KeyTangents& EditTangentsOf(int key) const { return *track.EditTangents(key, tangentLink, isPlace); }
 
     bool IsBodysPath() const;
@@ -62,19 +58,14 @@ class ComponentCurve {
     CurvePoint At(int key) const { return ToPoint(keys.track.keys[key].time, keys.GetValues(key)); }
     CurvePoint ToPoint(int time, EulerAngles values) const;
 
-    CurvePoint ReadIn(const KeyTangents& tangents) const { return Read(tangents.inHandle[component.axis]); }
-    CurvePoint ReadOut(const KeyTangents& tangents) const { return Read(tangents.outHandle[component.axis]); }
-    CurvePoint GetIn(int key) const { return ReadIn(keys.TangentsOf(key)); }
-    CurvePoint GetOut(int key) const { return ReadOut(keys.TangentsOf(key)); }
+    CurvePoint GetIn(int key) const { return Read(keys.TangentsOf(key).inHandle[component.axis]); }
+    CurvePoint GetOut(int key) const { return Read(keys.TangentsOf(key).outHandle[component.axis]); }
     void SetIn(int key, CurvePoint handle) const {
         Write(handle, keys.EditTangentsOf(key).inHandle[component.axis]);
     }
     void SetOut(int key, CurvePoint handle) const {
         Write(handle, keys.EditTangentsOf(key).outHandle[component.axis]);
     }
-
-    // On the way from a key to the next one.
-    double GetValue(int key, int next, int time) const;
 
   private:
     static CurvePoint Read(const float handle[2]) { return {handle[0], handle[1]}; }
@@ -87,8 +78,5 @@ class ComponentCurve {
     int slot;
     EulerComponent component;
 };
-
-// The three of them, on the way from a key to the next one.
-Rotation GetRotationByHandles(const LinkKeys& keys, int key, int next, int time);
 
 }  // namespace kavel

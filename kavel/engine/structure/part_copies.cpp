@@ -12,9 +12,7 @@
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/head_keys.h"
-#include "kavel/engine/posture/limbs/hand_foot_evaluation.h"
 #include "kavel/engine/posture/limbs/limb_evaluation.h"
-#include "kavel/engine/posture/limbs/limb_key_evaluation.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
@@ -225,64 +223,6 @@ void CopyTurn(SkeletonRecord& record, const SkeletonRecord& source, bool mirror)
 void FitLinks(ChainKeyRecord& key, const ChainRecord& to, const ChainRecord& from, const RotationMode& mode) {
     if (to.entryCount != from.entryCount)
         ResampleChainKey(key, to.entryCount, from.entryCount, mode.eulerMode, mode.eulerOrder);
-}
-
-void CompleteLegKeys(SkeletonRecord& motion) {
-    const LinkTrackSet links = GetLimbLinkTracks(motion, part::LeftLeg);
-    for (LimbRecord& leg : motion.Legs()) {
-        LimbKeyList& list = leg.keys;
-        if (!list.track || !list.track->separateTracks || (motion.layerBelow && !leg.retargetState)) continue;
-        const LimbKeyRecord shown = leg.current;
-        for (std::size_t k = 0; k < list.records.size(); ++k) {
-            const Key& key = list.track->keys[k];
-            if (!(links - key.linkTracks) || list.records[k].ikBlend > 0) continue;
-            leg.current = list.records[k];
-            EvaluateLimbAtTime(motion, leg, key.time);
-            EvaluateHandOrFootAtTime(motion, list, key.time, leg.current, false, leg.hasExtraLink);
-            LimbForwardKinematics(leg);
-            leg.current.ikBlend = list.records[k].ikBlend;
-            list.records.Edit(k) = leg.current;
-        }
-        leg.current = shown;
-    }
-}
-
-void CompleteChainKeys(SkeletonRecord& motion) {
-    const auto complete = [](auto& list, int links, auto poseAt, auto chainOf) {
-        if (!list.track || !list.track->separateTracks) return;
-        for (std::size_t k = 0; k < list.records.size(); ++k) {
-            const Key& key = list.track->keys[k];
-            if (!(LinkTrackSet::First(links) - key.linkTracks)) continue;
-            const ChainKeyRecord pose = poseAt(key.time);
-            ChainKeyRecord& chain = chainOf(list.records.Edit(k));
-            for (int link = 0; link < links; ++link) {
-                if (key.linkTracks.Has(link)) continue;
-                chain.rotations[link] = pose.rotations[link];
-                std::copy_n(pose.eulers + 3 * link, 3, chain.eulers + 3 * link);
-            }
-        }
-    };
-    HeadKeyRecord head = motion.headCurrent;
-    complete(
-        motion.headKeys, motion.neck.entryCount / 3,
-        [&](int time) {
-            EvaluateHeadKeysAtTime(motion.headKeys, time, head, motion.neck.entryCount);
-            return head.neck;
-        },
-        [](auto& key) -> auto& { return key.neck; });
-    for (int part = -1; NextPartId(motion, part);) {
-        if (part == part::Neck || !IsChainPartId(part) || !PartExists(motion, part)) continue;
-        ChainRecord& chain = *GetChainRecord(motion, part);
-        const ChainKeyRecord shown = chain.current;
-        complete(
-            chain.keys, chain.entryCount / 3,
-            [&](int time) {
-                InterpolateChainKeys(chain, time, false);
-                return chain.current;
-            },
-            [](auto& key) -> auto& { return key; });
-        chain.current = shown;
-    }
 }
 
 void FitChainKeys(SkeletonRecord& motion) {

@@ -30,12 +30,8 @@ void CopyPostureKeys(SkeletonRecord& destination, const SkeletonRecord& source);
 // of links.
 void FitLinks(ChainKeyRecord& key, const ChainRecord& to, const ChainRecord& from, const RotationMode& mode);
 
-// The same for all keys of all chains, once the figure has got other numbers of links. Before that, keys of
-// single links have to learn how the others stand at their times.
-void CompleteChainKeys(SkeletonRecord& motion);
+// The same for all keys of all chains, once the figure has got other numbers of links.
 void FitChainKeys(SkeletonRecord& motion);
-// Those of legs learn it, too. Where they hold a foot they are whole, and on a layer they tell what it adds.
-void CompleteLegKeys(SkeletonRecord& motion);
 
 // The size of one link, with its box. A limb's total length stays.
 void CopyLimbLinkSize(LimbRecord& destination, const LimbRecord& source, int link);

@@ -39,11 +39,10 @@ bool SetPartRotationMode(SkeletonRecord& record, int id, int mode, int order) {
     if (!pair.mode || (isPonytail && !PartExists(record, id))) return false;
     if (id == part::Neck) id = part::Head;
     if (id == part::Horizontal || id == part::Vertical) id = part::Turn;  // whose mode they share
-    std::optional<AngleCurves> former;
-    if (*pair.mode && mode > 0) former.emplace(record, id);
+    const bool hadAngles = *pair.mode;
     if (!SetRotationPair(pair, mode, order) || mode == -1) return true;
     if (mode) {
-        RefreshPartKeys(record, id, former ? &*former : nullptr);
+        RefreshPartKeys(record, id, hadAngles);
     } else if (!SharesTrackWithEulerPart(record, id)) {
         DropTangents(record, id);
         if (id != part::Turn) return true;

@@ -171,7 +171,6 @@ bool StandsOnTheSamePlace(const XtraRecord& xtra, const Matrix& base) {
 
 bool ChangePartStructure(SkeletonRecord& record, int id, int value) {
     const int links = std::clamp(value, 0, kMaxChainLinks);
-    if (IsChainPartId(id)) CompleteChainKeys(record);
     if (IsXtraId(id)) {
         XtraRecord* xtra = GetXtra(record, XtraIdToIndex(id));
         if (!xtra) return false;

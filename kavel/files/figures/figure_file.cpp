@@ -61,10 +61,6 @@ bool ReadFigureFile(SkeletonRecord& record, const char* path, bool figure, bool 
     KeptRig kept(record);
     if (record.footsteps.count > 1) SaveFootstepComOffsets(record);
     const bool hadHorseLink = record.legs[0].hasExtraLink;
-    if (figure) {  // the file may have other numbers of links
-        CompleteChainKeys(record);
-        CompleteLegKeys(record);
-    }
     std::unique_ptr<SkeletonRecord> dropped;
     if (!figure) {
         dropped = std::make_unique<SkeletonRecord>(true, record.scaledDisplay != 0);

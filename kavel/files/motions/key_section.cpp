@@ -191,32 +191,6 @@ void WritePosedKeys(SkeletonRecord& record) {
     });
 }
 
-// Tension and bias of keys that make up for others beside them. Only scenes keep them, too.
-void WriteOwnTension(const SkeletonRecord& record) {
-    struct Own {
-        int key, linkTrack;
-        TCBParams tcb;
-    };
-    ForEachKeyList(record, [](const auto& list) {
-        const KeyTrack& track = *list.track;
-        std::vector<Own> found;
-        for (int i = 0; i < track.GetNumKeys(); ++i)
-            for (int l = 0; l < (track.separateTracks ? track.linkTrackCount : 1); ++l) {
-                const TCBParams shown = track.GetLinkKeyTCB(i, l);
-                Own own = {i, l, shown};
-                own.tcb.TakeOwn();
-                if (own.tcb.tension != shown.tension || own.tcb.bias != shown.bias) found.push_back(own);
-            }
-        FileStream.WriteInt(int(found.size()));
-        for (const Own& own : found) {
-            FileStream.WriteInt(own.key);
-            FileStream.WriteInt(own.linkTrack);
-            FileStream.WriteFloat(own.tcb.tension);
-            FileStream.WriteFloat(own.tcb.bias);
-        }
-    });
-}
-
 void WriteSavedFootsteps(SkeletonRecord& record) {
     SaveFootstepComOffsets(record);
     const int count = std::min(record.footsteps.count, int(savedFootsteps.positions.size()));
@@ -305,26 +279,6 @@ void ReadPosers(SkeletonRecord& record) {
         for (int i = 0; i < count && FileStream.BytesLeft() > 0; ++i) {
             const int poser = ReadInt();
             if (isKnown) SetPoser(*list.track, i, poser);
-        }
-    });
-}
-
-void ReadOwnTension(SkeletonRecord& record) {
-    ForEachKeyList(record, [](auto& list) {
-        KeyTrack& track = *list.track;
-        for (int left = FileStream.BytesLeft() > 0 ? ReadInt() : 0; left > 0 && FileStream.BytesLeft() > 0;
-             --left) {
-            const int key = ReadInt(), linkTrack = ReadInt();
-            float own[2] = {};
-            ReadFloats(own);
-            const bool isThere = key >= 0 && key < track.GetNumKeys() && linkTrack >= 0 &&
-                                 linkTrack < (track.separateTracks ? track.linkTrackCount : 1);
-            if (!isThere) continue;
-            TCBParams& tcb = track.LinkKeyTCB(key, linkTrack);
-            const TCBParams shown = tcb;
-            tcb.tension = std::clamp(own[0], 0.0f, 50.0f);
-            tcb.bias = std::clamp(own[1], 0.0f, 50.0f);
-            tcb.MakeUpBy(shown.tension, shown.bias);
         }
     });
 }
@@ -556,7 +510,6 @@ void WriteKeys(SkeletonRecord& record) {
     WriteTagged(kFlowPath, [&] { WriteFlowPath(record); });
     if (FileStream.GetMode() == IOProcessor::Scene) {
         WriteTagged(kPosers, [&] { WritePosers(record); });
-        WriteTagged(kOwnTension, [&] { WriteOwnTension(record); });
     } else {
         WritePosedKeys(record);
     }
@@ -651,8 +604,7 @@ SectionResult ReadKeys(SkeletonRecord& record, int tag) {
         case kPosers:
             ReadPosers(record);
             break;
-        case kOwnTension:
-            ReadOwnTension(record);
+        case kOwnTension:  // nobody needs it any more
             break;
         case kOldPoints:
             ReadPosedKeys(record);

@@ -432,7 +432,6 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
     constexpr int FIRST_WITH_LINK_TRACKS = 15;
     if (!FigureOfFile()) StoreFormerFigure(record);
     const FormerFigure& former = *FigureOfFile();
-    for (LimbRecord& arm : record.Arms()) FitKeyEndsToLinks(arm);
     const bool getsSway = LacksTailMotion(record);
     if (getsSway) GenerateTailSwayKeys(record);
 

@@ -216,7 +216,6 @@ int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, in
         if (!BakeMotionSourceToKeys(record, rig, everyFrame, start, end, options)) return 0;
         TakeRotationModes(everyFrame, segment);
         KeepHeadTurned(segment, everyFrame);
-        PutBackMissingKeys(segment, everyFrame, false);
         PutBackLimbKeys(rig, segment, everyFrame);
         CopyParts(segment, record);  // on its own figure again
     }

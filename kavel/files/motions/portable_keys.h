@@ -1,5 +1,5 @@
-// Motion files are also read by rigs that stand elsewhere. While such a file is written, the motion has what
-// these need; then it is as it was.
+// Motion files are also read by rigs that stand elsewhere. While such a file is written, the motion has what these
+// need; then it is as it was.
 #pragma once
 
 #include <optional>

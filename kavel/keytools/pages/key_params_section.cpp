@@ -3,7 +3,6 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/keytools/pages/key_info_sections.h"
 #include "kavel/keytools/pages/key_info_selection.h"
 #include "kavel/keytools/pages/tcb_controls.h"
@@ -129,7 +128,6 @@ void ApplyKeyParamsSpinner(KavMaster& rig, WPARAM wParam, HWND section) {
 
 void FinishKeyParamsEdit(KavMaster& rig, WPARAM) {
     ForgetPose(rig);
-    const KeysShapeMotion tensionIsChosen;
     KeySelectedParts(rig);
     TellRigChanged(rig, RigChange::Motion);
     RedrawNow();

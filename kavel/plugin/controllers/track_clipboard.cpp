@@ -12,11 +12,9 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
-#include "kavel/engine/structure/limb_reach.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -201,14 +199,12 @@ void PasteKey(KavSlaveControl& control, const NodeKeys& keys, const KavClipObjec
     if (source.layerBelow) DiffSkeletonPostures(source, *source.layerBelow, source);
     CopyStructureAndPosture(record, source, true);
     if (IsNotRightSidePartId(clip.part) != IsNotRightSidePartId(control.part)) {
-        if (!source.layerBelow) FitPostureToOtherSide(source, record);
         for (int link = 0; link < CountAllLinks(master, clip.part); ++link)
             CopyPartPosture(record, source, clip.part, link, true);
     }
     gait.PutBack(record);
     if (!record.layerBelow) RunForwardKinematics(record, true);
     if (IsLimbPartId(control.part)) GetIKObjectTM(master, time, control.part);
-    const KeysShapeMotion tensionIsCopied;
     SetPartKeyAtTime(record, control.part, time, SetKeyAndUpdate, keys.linkTracks);
     if (!keys.track->HasKeyAtTime(time)) return;
     const int link = GetCombinedLinkIndex(record, control.part, control.link);

@@ -125,7 +125,6 @@ void SetLegLinks(KavMaster& master, int count) {
     SkeletonRecord& record = *master.records.record;
     structureParams.legLinks = count;
     if (count == HORSE_LEG && !record.legs[0].hasExtraLink) horseLinkAdded = true;
-    CompleteLegKeys(record);
     ResizeLegLinkTracks(record, count);
     for (int leg : {part::RightLeg, part::LeftLeg}) SetPartLinkCount(master, leg, count, true);
     ComputeLegLengths(record);

@@ -14,7 +14,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
@@ -291,7 +290,6 @@ void KavSlaveControl::PlaceClonedKeys() {
     Interval placed;
     {
         const KeptPosture shown(record);
-        const KeysShapeMotion tensionIsCopied;
         const KeysSetTogether all(record);
         for (const KeyClone& clone : placing) {
             const int time = track.separateTracks ? clone.key.linkTimes[keys.linkTrack] : clone.key.time;

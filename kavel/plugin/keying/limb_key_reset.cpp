@@ -16,7 +16,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/switched_on_layer.h"
-#include "kavel/engine/structure/kept_motion.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -68,7 +67,6 @@ void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int 
 // Tells whether one that holds the limb got another pose.
 bool ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
     LimbKeyList& list = limb.keys;
-    const KeysShapeMotion staysShaped;  // they all go along, with the tension that they have
     bool isChanged = false;
     const int part = GetLimbPartId(record, limb);
     for (int i = 0; i < int(list.records.size()); ++i) {
@@ -221,12 +219,10 @@ void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb,
     UpdatePlacementFromParent(master, time);
     const int i = list.track->FindKeyAtOrBeforeTime(time);
     if (!keepKey && list.track->keys[i].time == time && IsHeld(list.records[i])) {
-        KeptTangents tangents(record, part, time);
         TakeHoldOfKey(limb.current, list.records[i]);
         StoreHeldPosture(record, limb, i);
         UpdateLimbKeyTypes(list);
         RecomputeLinkKeyTangentsAtTime(record, part, list.track->keys[i].linkTracks, i, false);
-        tangents.Keep(i);
     }
     list.EnforceQuatContinuity();
     list.EnforceLinkQuatContinuity();

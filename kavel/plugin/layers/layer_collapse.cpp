@@ -161,42 +161,27 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
     CopyLimbKeyIKFields(*limb, limbBelow, time);
 }
 
-bool IsShaped(const TCBParams& tcb) {
-    const TCBParams plain;
-    return tcb.tension != plain.tension || tcb.continuity != plain.continuity || tcb.bias != plain.bias ||
-           tcb.easeTo != plain.easeTo || tcb.easeFrom != plain.easeFrom;
-}
-
 // Keys that lead the motion in their own way do so below, too.
 void LayerBaking::TakeCurves(int part) {
     const KeyTrack& own = *GetPartKeyTrack(layer, part);
     KeyTrack& track = *GetPartKeyTrack(baked, part);
     const int linkTracks = track.separateTracks ? track.linkTrackCount : 1;
-    const bool replacesKeys = GetLimbRecordOfPart(layer, part) && HasPosesOfItsOwn(layer, part);
     for (int i = 0; i < own.GetNumKeys(); ++i) {
         const int time = own.keys[i].time;
         if (!track.HasKeyAtTime(time)) continue;
         const int key = track.FindKeyAtOrBeforeTime(time);
         for (int l = 0; l < linkTracks; ++l) {
-            if (own.separateTracks && !own.IsKeyInLinkTrack(i, l)) continue;
-            const TCBParams tcb = own.GetLinkKeyTCB(i, l);
-            if (replacesKeys || IsShaped(tcb)) track.LinkKeyTCB(key, l) = tcb;
+            if (!own.separateTracks || own.IsKeyInLinkTrack(i, l))
+                track.LinkKeyTCB(key, l) = own.GetLinkKeyTCB(i, l);
         }
     }
 }
 
 void LayerBaking::KeyAtTimesOf(const SkeletonRecord& source) {
     const bool isLayer = &source == &layer;
-    // Keys of a base that the layer leaves alone stay as they are, and know their footsteps as before.
-    const auto isMoved = [this](int part) {
-        const KeyTrack* track = GetPartKeyTrack(layer, part);
-        return MovesFeet(part) && track && !track->keys.empty();
-    };
-    const bool keepsFeet = !isLayer && !below.layerBelow && std::ranges::none_of(kParts, isMoved);
     const auto keyPart = [&](int part) {
         const KeyTrack* track = GetPartKeyTrack(source, part);
-        if (!track || track->keys.empty() || !PartExists(layer, part) || (keepsFeet && MovesFeet(part)))
-            return;
+        if (!track || track->keys.empty() || !PartExists(layer, part)) return;
         // A key of a track that all links share is one of every link.
         const bool isSeparate = track->separateTracks && GetPartKeyTrack(baked, part)->separateTracks;
         const LinkTrackSet all = GetPartAllLinkTracksMask(baked, part);

@@ -99,7 +99,6 @@ void SwayNewTail(SkeletonRecord& record, bool hadTail) {
 
 // placeChanged: the centre of mass was moved in the figure.
 void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChanged, bool scaleStrides) {
-    for (LimbRecord& arm : record.Arms()) FitKeyEndsToLinks(arm);
     if (!master.figure.former) return;
     const FormerFigure& former = *master.figure.former;
     FitLegKeysToLinks(record, former);

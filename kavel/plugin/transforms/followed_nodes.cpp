@@ -159,7 +159,6 @@ bool IsHeldByObject(const KavMaster& master, int part) {
     if (!GetIKObject(master, part)) return false;
     const LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
     if (limb.current.ikSpace != kObjectSpace || limb.keys.records.empty()) return false;
-    if (CarriesItsObject(*master.records.record, limb, master.evaluation.evalTime)) return false;
     return IsArmGroupPartId(part) || limb.current.footstepPhase == InAir || limb.current.ikBlend > 0;
 }
 

@@ -10,7 +10,6 @@
 #include "kavel/engine/rig/motion_changes.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/copy_size.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/figure/display_settings.h"
 #include "kavel/footsteps/footprint_control.h"
@@ -285,12 +284,6 @@ void KavMasterRest::EndHold() {
     rig->Flags() &= ~Animatable::FLAG_RECORDED;
     MarkEditedClip(*rig->sources.moflow);
     nodesAfter = std::make_unique<NodeSnapshot>(*rig);
-    const SkeletonRecord *copy = SavedRecord(), *record = rig->records.record;
-    if (copy && record) size = int(std::min<std::size_t>(GetSizeOfCopy(*copy, *record), INT_MAX));
-}
-
-int KavMasterRest::Size() {
-    return std::max(size, 1);
 }
 
 static bool PutRecord(KavMaster& rig, unsigned flags) {

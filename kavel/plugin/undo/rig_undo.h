@@ -42,7 +42,6 @@ class KavMasterRest : public RestoreObj {
     void Restore(int isUndo) override;
     void Redo() override;
     void EndHold() override;
-    int Size() override;
 
     SkeletonRecord* SavedRecord() const;  // the rig's current layer as it was
 
@@ -53,7 +52,6 @@ class KavMasterRest : public RestoreObj {
     WeakReference master;
     unsigned flags;
     int editedMotion;  // of the clip that was edited in place; 0: none
-    int size = 0;
     std::unique_ptr<RigSnapshot> before;
     std::unique_ptr<RigSnapshot> after;  // taken when the edit is undone
     std::unique_ptr<NodeSnapshot> nodesBefore;

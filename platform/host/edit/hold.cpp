@@ -31,7 +31,6 @@ struct Level {
 struct Step {
     std::string name;
     Records records;
-    std::size_t size = 0;
 };
 
 std::string Shortened(const char* text) {
@@ -55,7 +54,6 @@ struct Hold::State {
     bool clearAfterRun = false;
     unsigned stepsMade = 0;
     int stepLimit = 20;
-    std::size_t memoryLimit = std::size_t(1) << 30;
 
     bool Closed() const { return suspended > 0 || running > 0; }
 
@@ -136,10 +134,9 @@ struct Hold::State {
             if (!name.empty()) below.innerName = std::move(name);
             return;
         }
-        std::size_t size = 0;
-        for (const Entry& entry : level.records) size += std::size_t(std::max(entry.record->Size(), 0));
-        if (size == 0) return Delete(std::move(level.records));
-        undo.push_back({std::move(name), std::move(level.records), size});
+        const auto isChange = [](const Entry& entry) { return entry.record->Size() > 0; };
+        if (std::ranges::none_of(level.records, isChange)) return Delete(std::move(level.records));
+        undo.push_back({std::move(name), std::move(level.records)});
         ++stepsMade;
         Delete(redo);
         TrimSteps();
@@ -152,10 +149,7 @@ struct Hold::State {
         Delete(std::move(level.records));
     }
     void TrimSteps() {
-        std::size_t size = 0;
-        for (const Step& step : undo) size += step.size;
-        while (int(undo.size()) > stepLimit || (size > memoryLimit && undo.size() > 1)) {
-            size -= undo.front().size;
+        while (int(undo.size()) > stepLimit) {
             Records gone = std::move(undo.front().records);
             undo.pop_front();
             Delete(std::move(gone));
@@ -328,11 +322,6 @@ bool Hold::HasSteps() const {
 
 void Hold::SetStepLimit(int steps) {
     Get().stepLimit = std::max(steps, 0);
-    if (Get().running == 0) Get().TrimSteps();
-}
-
-void Hold::SetMemoryLimit(std::size_t bytes) {
-    Get().memoryLimit = bytes;
     if (Get().running == 0) Get().TrimSteps();
 }
 

@@ -19,7 +19,7 @@ class RestoreObj {
     // Takes the change back. isUndo is 1 when Redo may follow: the record first saves the present state.
     virtual void Restore(int isUndo) = 0;
     virtual void Redo() = 0;
-    virtual int Size() { return 1; }  // bytes, more or less; 0: nothing has changed, which alone makes no step
+    virtual int Size() { return 1; }  // 0: nothing has changed, which alone makes no step
     // Once for each record, when the level that it was put into closes or another opens above it: the object
     // may be recorded again.
     virtual void EndHold() {}
@@ -61,8 +61,6 @@ class Hold {
     bool HasSteps() const;
     unsigned StepsMade() const;    // grows with every step: what was made earlier is older than the step
     void SetStepLimit(int steps);  // how many are kept; 20 at first
-    // How many bytes the steps may hold together, a gigabyte at first. The latest one is always kept.
-    void SetMemoryLimit(std::size_t bytes);
 
     bool RunningRecords() const;  // records are restored or redone, or die
     // For a record that is restored or redone: called after the last one of its step, when scene and selection

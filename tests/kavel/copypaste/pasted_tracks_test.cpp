@@ -195,21 +195,6 @@ TEST_F(Pasting, FingersOfALayerLeaveTheArmOfTheBase) {
     EXPECT_GT(std::abs(bend() % bent), 0.9999f);
 }
 
-TEST_F(Pasting, AHalfHeldHandReachesAsFarOnATallerRig) {
-    KavMaster& rig = MakeWalkingRig();
-    for (int time : {0, 2 * TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(part::LeftArm, 3));
-    const int time = rig.records.record->arms[1].keys.track->keys[1].time;
-    rig.records.record->arms[1].keys.records.Edit(1).ikBlend = 0.5f;
-    rig.SetKavelPosition({10, 0, 85}, time, rig.GetNode(part::Horizontal, 0), 1);
-    KavMaster& tall = MakeRig({.height = 360});
-    EXPECT_TRUE(Paste(tall, Copy(rig, TrackCopy)));
-    const auto fromBody = [time](KavMaster& of) {
-        return of.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation() -
-               of.GetNode(part::Horizontal, 0)->WorldMatrix(time).Translation();
-    };
-    EXPECT_LT(Length(fromBody(tall) - fromBody(rig) * 2), 1);
-}
-
 TEST_F(Pasting, ARunFliesAsHighWithoutFootsteps) {
     KavMaster& rig = MakeRig();
     rig.SetFSGaitMode(Running);

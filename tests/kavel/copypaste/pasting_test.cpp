@@ -121,27 +121,6 @@ TEST_F(Pasting, OnTheOtherSideGivesTheMirrorImage) {
     }
 }
 
-TEST_F(Pasting, OnTheOtherSideFeetComeAsFarFromTheBodyOnLegsOfTwoLengths) {
-    for (const int type : {PostureCopy, PoseCopy, TrackCopy}) {
-        KavMaster& rig = MakeMovingRig();
-        EnterFigureMode(rig);
-        rig.SetKavelScale(1, ScaleValue(Point3(1.2f, 1, 1)), 0, rig.GetNode(part::RightLeg, 1));
-        ExitFigureMode(rig, true);
-        core->SetTime(TicksPerSecond);
-        const auto distance = [&rig](int leg) {
-            const auto placeOf = [&rig](int part, int link) {
-                return rig.GetNode(part, link)->WorldMatrix(TicksPerSecond).Translation();
-            };
-            return Length(placeOf(leg, 2) - placeOf(part::Horizontal, 0));
-        };
-        const float left = distance(part::LeftLeg), right = distance(part::RightLeg);
-        const AnimateScope animate(true);
-        EXPECT_TRUE(Paste(rig, Copy(rig, type), kOpposite));
-        EXPECT_NEAR(distance(part::LeftLeg), right, 0.05f) << type;
-        EXPECT_NEAR(distance(part::RightLeg), left, 0.05f) << type;
-    }
-}
-
 TEST_F(Pasting, OnTheOtherSideGivesThePropToTheOtherHand) {
     core->SetTime(0);
     const auto toHand = [this](KavMaster& rig, int arm) {

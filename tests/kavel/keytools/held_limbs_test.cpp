@@ -195,31 +195,6 @@ TEST_F(HeldLimbs, KeepStillWhateverTheyDoBeforeAndAfter) {
     }
 }
 
-// Its keys no longer hold the foot, but it stands on its footsteps as before.
-// They slid there.
-TEST_F(HeldLimbs, StayPlantedPastAKeyThatChangesNothing) {
-    constexpr int STEP = TicksPerSecond / 3;
-    for (const float rise : {0.f, 15.f}) {  // of the body: then they don't reach their place
-        KavMaster& rig = MakeRig();
-        INode* body = rig.GetNode(part::Horizontal, 0);
-        const Point3 start = PlaceOf(body);
-        for (const int time : {0, STEP, 3 * STEP}) rig.SetKavelPosition(start, time, body, 1);
-        rig.SetKavelPosition(start + Point3(0, 0, rise), 2 * STEP, body, 1);
-        INode* foot = rig.GetNode(part::LeftLeg, 2);
-        const Point3 place = PlaceOf(foot);
-        rig.SetSlidingKey(0, foot);
-        rig.SetKavelPosition(place + Point3(20, 0, 0), STEP, foot, 1);
-        rig.SetSlidingKey(STEP, foot);
-        rig.SetPlantedKey(3 * STEP, foot);
-        std::vector<Point3> before;
-        const auto placeAt = [&](int t) { return foot->WorldMatrix(t).Translation(); };
-        for (int t = STEP; t <= 3 * STEP; t += STEP / 5) before.push_back(placeAt(t));
-        rig.SetKey(2 * STEP, foot, 0, 0, 0);
-        for (int t = STEP; t <= 3 * STEP; t += STEP / 5)
-            EXPECT_LT(Length(placeAt(t) - before[(t - STEP) / (STEP / 5)]), 0.1f) << rise << " at " << t;
-    }
-}
-
 // Nothing moves between their keys that these could ease. Else the next pose there would come with a swing.
 TEST_F(HeldLimbs, HavePlainKeysWhereTheyStandStill) {
     constexpr int FRAME = TicksPerSecond / 30;
@@ -261,61 +236,6 @@ TEST_F(HeldLimbs, ReachTheirPlaceAtKeysThatHoldThemInPart) {
         rig.SetKey(3 * STEP / 2, end, 0, 0, 0);
         rig.ResetAllLimbKeys();
         ExpectScaled(SeenMotion(rig), before, 1, 0.5f);
-    }
-}
-
-// Keys that are set there, and deleted from elsewhere, change nothing.
-TEST_F(HeldLimbs, HoldOnToWhatTheyDontReachForAWhile) {
-    constexpr int AWAY = TicksPerSecond / 2;
-    KavMaster& rig = MakeMovingRig();
-    INode* const hand = rig.GetNode(part::RightArm, 3);
-    INode* const cart = AddBox("Cart", PlaceOf(hand));
-    const AnimateScope animate(true);
-    const auto put = [cart, place = PlaceOf(hand)](int time, float ahead) {
-        Matrix3 moved;
-        moved.SetTranslation(place + Point3(ahead, 0, 0));
-        cart->SetWorldMatrix(time, moved);
-    };
-    for (const int time : {0, AWAY, TicksPerSecond}) put(time, time == AWAY ? 120.0f : 0.0f);
-    core->Select(rig.GetNode(part::RightArm, 0));
-    rig.SetOsObject(cart);
-    for (const int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, hand);
-    const auto way = [&] {
-        std::vector<Point3> places;
-        for (int t = 0; t <= TicksPerSecond; t += GetTicksPerFrame())
-            places.push_back(hand->WorldMatrix(t).Translation());
-        return places;
-    };
-    const auto expectSame = [&](const std::vector<Point3>& before) {
-        const std::vector<Point3> after = way();
-        for (size_t i = 0; i < before.size(); ++i)
-            EXPECT_LT(Length(after[i] - before[i]), 0.5f) << "frame " << i;
-    };
-    const std::vector<Point3> before = way();
-    KavSlaveControl& track = *GetTrackControl(rig, part::RightArm, 3);
-    track.AddNewKey(AWAY, ADD_INTERPOLATED);
-    expectSame(before);
-    core->SetTime(AWAY / 2);
-    track.DeleteKeyAtTime(AWAY);
-    EXPECT_EQ(GetLimbRecordOfPart(*rig.records.record, part::RightArm)->keys.records[1].ikJoinedPivot, 1);
-    expectSame(before);
-}
-
-// What they hold on to was elsewhere before.
-// One that fingers got between them has left the curves as they were.
-TEST_F(HeldLimbs, KeepTheirCurvesOfAnglesWhenTheirKeysAreSetAnew) {
-    for (const bool areSeparate : {false, true}) {
-        KavMaster& rig = MakeMovingRig();
-        rig.SetSeparateTracks(part::LeftArm, areSeparate);
-        rig.SetEulerActive(part::LeftArm, 0);
-        INode *hand = rig.GetNode(part::LeftArm, 3), *finger = rig.GetNode(part::LeftFingers, 0);
-        for (int time : {TicksPerSecond / 3, TicksPerSecond * 2 / 3}) rig.SetPlantedKey(time, hand);
-        rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 1, 0)), TicksPerSecond / 2, finger, 1);
-        std::vector<std::vector<Matrix3>> before;
-        for (int time = 0; time <= TicksPerSecond; time += 160) before.push_back(Pose(rig, time));
-        rig.ResetAllLimbKeys();
-        for (size_t i = 0; i < before.size(); ++i)
-            EXPECT_LT(Farthest(before[i], Pose(rig, 160 * int(i))), 0.1f) << areSeparate << ", frame " << i;
     }
 }
 
@@ -515,45 +435,6 @@ TEST_F(HeldLimbs, AreKeyedWhereTheOtherHandHasJustTakenThem) {
     rig.SetKavelPosition(right->WorldMatrix(0).Translation() + Point3(3, 1, 5), TIME, right, 1);
     rig.SetPlantedKey(TIME, left);
     EXPECT_TRUE(onStaff(TIME).Equals(onStaff(0), 0.05f));
-}
-
-// A hand holds another rig's hand, which holds what the first one carries: neither can hold the other.
-TEST_F(HeldLimbs, MoveByTheirKeysWhereTheyHoldThemselves) {
-    KavMaster &rig = MakeMovingRig({.props = {1, 0, 0}}), &other = MakeMovingRig();
-    for (PropKeyRecord& key : rig.records.record->props[0].keys.records.EditAll())
-        key.posSpace = key.rotSpace = PropOnRightHand;
-    const std::pair<KavMaster*, INode*> holds[] = {{&other, rig.GetNode(part::Prop1, 0)},
-                                                   {&rig, other.GetNode(part::RightArm, 3)}};
-    for (const auto& [holder, object] : holds) {
-        INode* hand = holder->GetNode(part::RightArm, 3);
-        core->Select(hand);
-        holder->SetOsObject(object);
-        ASSERT_EQ(holder->GetOsObject(), object);
-        for (int time : {0, TicksPerSecond}) holder->SetPlantedKey(time, hand);
-    }
-    std::vector<Matrix3> first;
-    for (int time : {0, 1600, 0, TicksPerSecond, 3200, 0}) {
-        const std::vector<Matrix3> later = Pose(other, time), pose = Pose(rig, time);
-        if (time != 0) continue;
-        if (first.empty()) first = pose;
-        EXPECT_LT(Farthest(first, pose), 0.001f);
-    }
-}
-
-// The foot is keyed between two keys of the toes.
-TEST_F(HeldLimbs, TurnTheirToesWithThem) {
-    KavMaster& rig = MakeRig();
-    INode *foot = rig.GetNode(part::LeftLeg, 2), *toe = rig.GetNode(part::LeftToes, 0);
-    rig.SetSeparateTracks(part::LeftToes, 1);
-    for (int time : {0, TicksPerSecond})
-        for (INode* node : {foot, toe}) rig.SetKey(time, node, 0, 0, 0);
-    const auto toeOnFoot = [&](int time) { return toe->WorldMatrix(time) * Inverse(foot->WorldMatrix(time)); };
-    const Matrix3 before = toeOnFoot(0);
-    for (int time : {TicksPerSecond / 3, TicksPerSecond * 2 / 3}) {
-        rig.SetKavelRotation(rig.GetKavelRotation(0, foot, 0) * QFromAngAxis(0.8f, Point3(0, 0, 1)), time, foot, 1);
-        rig.SetPlantedKey(time, foot);
-    }
-    for (int part : {3, 5, 8}) EXPECT_TRUE(toeOnFoot(part * TicksPerSecond / 12).Equals(before, 0.02f)) << part;
 }
 
 }  // namespace

@@ -60,26 +60,6 @@ TEST_F(IKKeys, OfEachKindForANodeOrTheSelection) {
     EXPECT_EQ(KeyAt(rig, part::RightLeg, 0).ikBlend, 0);
 }
 
-// Its path has a curve of its own.
-TEST_F(IKKeys, LetAHandSlideOnPastAKeyWithoutAChange) {
-    const std::pair<int, Point3> ways[] = {
-        {0, {0, 0, 0}}, {20, {12, 6, 20}}, {34, {24, 25, 5}}, {60, {30, 10, 15}}};
-    for (const bool byAngles : {false, true}) {
-        SCOPED_TRACE(byAngles);
-        KavMaster& rig = MakeRig();
-        if (byAngles) SetPartRotationMode(*rig.records.record, part::RightArm, 1, 0);
-        INode* hand = rig.GetNode(part::RightArm, 3);
-        const Point3 start = hand->WorldMatrix(0).Translation();
-        for (const auto& [frame, way] : ways) {
-            rig.SetKavelPosition(start + way, frame * GetTicksPerFrame(), hand, 1);
-            rig.SetSlidingKey(frame * GetTicksPerFrame(), hand);
-        }
-        const SeenMotion before(rig);
-        rig.SetKey(27 * GetTicksPerFrame(), hand, false, false, false);
-        ExpectScaled(SeenMotion(rig), before, 1, 0.4f);
-    }
-}
-
 // Only the base layer holds hands and feet.
 TEST_F(IKKeys, LeaveThePostureOfALayer) {
     KavMaster& rig = MakeMovingRig();

@@ -124,23 +124,6 @@ TEST_F(Anchors, GiveTheNextKeyItsPivotBack) {
     EXPECT_FALSE(Limb(part::LeftLeg).holdFlag) << "the figure has no keys";
 }
 
-TEST_F(Anchors, LeaveKeysAsTheyHeldTheLimb) {
-    INode* const hand = rig.GetNode(part::RightArm, 3);
-    rig.SetPlantedKey(0, hand);
-    core->SetTime(MIDDLE);
-    for (const auto set : {&KavMaster::SetFreeKey, &KavMaster::SetSlidingKey, &KavMaster::SetPlantedKey}) {
-        (rig.*set)(MIDDLE, hand);
-        const LimbKeyRecord key = Limb(part::RightArm).keys.records[1];
-        const SeenMotion before(rig);
-        Press(part::RightArm, true);
-        Press(part::RightArm, false);
-        ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
-        const LimbKeyRecord& after = Limb(part::RightArm).keys.records[1];
-        EXPECT_EQ(after.ikSpace, key.ikSpace);
-        EXPECT_EQ(after.ikJoinedPivot, key.ikJoinedPivot);
-    }
-}
-
 TEST_F(Anchors, GiveTheirKeyBackAsItWasWhenAnotherOneIsLetGo) {
     INode* const hand = rig.GetNode(part::RightArm, 3);
     for (const int time : {0, MIDDLE, TicksPerSecond}) rig.SetPlantedKey(time, hand);

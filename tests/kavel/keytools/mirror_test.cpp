@@ -157,60 +157,6 @@ TEST_F(Mirror, TwiceGivesEveryPoseBack) {
     }
 }
 
-// A foot stands where the other one stood, and a hand holds what the other one held.
-TEST_F(Mirror, LimbsReachWhereLongerAndShorterOnesDid) {
-    const auto grow = [](KavMaster& rig, int part, int link, Point3 times) {
-        EnterFigureMode(rig);
-        rig.SetKavelScale(1, ScaleValue(times), 0, rig.GetNode(part, link));
-        ExitFigureMode(rig, true);
-    };
-    const auto ends = [](KavMaster& rig, int time, bool opposite) {
-        std::vector<Point3> places;
-        for (const int limb : kLimbs) {
-            const int shown = opposite ? GetMirrorPart(*rig.records.record, limb, -1) : limb;
-            INode* const end = rig.GetNode(shown, GetLinkCount(*rig.records.record, shown) - 1);
-            Point3 place = end->WorldMatrix(time).Translation();
-            if (opposite) place.y = -place.y;
-            places.push_back(place);
-        }
-        return places;
-    };
-    KavMaster &walking = MakeWalkingRig(), &free = MakeWalkingRig(), &held = MakeMovingRig();
-    free.ConvertToFreeForm(false);
-    for (KavMaster* rig : {&walking, &free}) grow(*rig, part::RightLeg, 1, {1.2f, 1, 1});
-    held.SetEulerActive(part::LeftArm, 0);
-    for (const int limb : kLimbs)
-        for (const int time : {0, TicksPerSecond}) SetIKKeyKindAtTime(held, time, SlidingKey, limb, -1);
-    grow(held, part::LeftLeg, 0, {1.1f, 1, 1});
-    grow(held, part::RightArm, 2, {1.3f, 1, 1});
-
-    for (KavMaster* rig : {&walking, &free, &held}) {
-        constexpr int kStep = TicksPerSecond / 10;
-        std::vector<std::vector<Point3>> before;
-        for (int time = 0; time <= TicksPerSecond; time += kStep) before.push_back(ends(*rig, time, false));
-        const auto expectSame = [&](bool opposite, float tolerance) {
-            for (int time = 0; time <= TicksPerSecond; time += kStep)
-                for (std::size_t limb = 0; limb < kLimbs.size(); ++limb)
-                    EXPECT_LT(
-                        Length(ends(*rig, time, opposite)[limb] - before[std::size_t(time / kStep)][limb]),
-                        tolerance)
-                        << limb << " at " << time;
-        };
-        ExpectStepUndoable(*rig, [&] { EXPECT_TRUE(rig->Mirror()); });
-        expectSame(true, 1);
-        rig->Mirror();
-        expectSame(false, 0.1f);
-    }
-
-    // A straight leg has nothing to bend, and comes back straight.
-    KavMaster& standing = MakeRig();
-    grow(standing, part::RightLeg, 1, {1.2f, 1, 1});
-    const std::vector<Point3> before = ends(standing, 0, false);
-    for (int times = 0; times < 2; ++times) standing.Mirror();
-    for (std::size_t limb = 0; limb < kLimbs.size(); ++limb)
-        EXPECT_LT(Length(ends(standing, 0, false)[limb] - before[limb]), 0.1f) << limb;
-}
-
 TEST_F(Mirror, InPlaceTheBodyStaysWhereItIsNow) {
     KavMaster& rig = MakeMovingRig();
     INode* centre = rig.GetNode(part::Horizontal, 0);

@@ -5,7 +5,6 @@
 
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/key_records.h"
-#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/rotation_curves.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -155,25 +154,6 @@ void UpdateArmKeyState(const SkeletonRecord& record, LimbRecord& arm, int time) 
     pose.ikSpace = isAtKey ? from.ikSpace : staysHeld ? kObjectSpace : 0;
 }
 
-// Toes lie on the ground while their foot rolls over them. Those with keys of their own do so between keys
-// that they share with the foot; elsewhere the foot may have turned since, and they keep to it. One bit for
-// each.
-unsigned GetToesOnGround(const SkeletonRecord& record, const LimbRecord& leg, int time) {
-    constexpr unsigned kAll = ~0u;
-    const KeyTrack& track = *leg.keys.track;
-    if (!track.separateTracks) return kAll;
-    const auto segmentOf = [&](int part, int link) {
-        return track.GetLinkTrackSegment(time, GetLinkTrackIndex(record, part, link, false));
-    };
-    const KeySegment foot = segmentOf(part::LeftLeg, GetLinkCount(record, part::LeftLeg) - 1);
-    unsigned toes = 0;
-    for (int toe = 0, links = GetLinkCount(record, part::LeftToes); toe < leg.hand.digitCount; ++toe) {
-        const KeySegment own = segmentOf(part::LeftToes, toe * links);
-        if (own.first == foot.first && own.second == foot.second) toes |= 1u << toe;
-    }
-    return toes;
-}
-
 // Poses a limb that is held in object space: its hand or foot stays at the target of the keys. Leaves the
 // matrices of the rest of the rig as they are.
 void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
@@ -186,11 +166,6 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
         isAtKey = limb.keys.track->keys[key].time == time;
         EvaluateLimbPosture(record, limb, time);
         if (!isLeg) PlaceForearm(limb);
-    }
-    if (CarriesItsObject(record, limb, time)) {
-        if (isLeg) UpdateFootOrientation(record, limb);
-        LimbForwardKinematics(limb);
-        return UpdateTargetFromEnd(limb);
     }
     const Matrix& carrier = isLeg ? record.comMatrix : limb.lastLinkWorld;
     // A key that holds the limb has the held pose itself, also one that holds it in part.
@@ -208,8 +183,7 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
     if (isLeg && mode == kKeepPivots) {
         KeepLegPivotContinuous(record, time, &limb == &record.legs[0] ? 0 : 1);
         if (IsLimbKeyBodySpaceAtTime(record, limb, time))
-            ComputeLimbLinkRelativeRotations(limb, record.rootMatrix, GetToesOnGround(record, limb, time),
-                                             isBlended ? pose.ikBlend : 1);
+            ComputeLimbLinkRelativeRotations(limb, record.rootMatrix, isBlended ? pose.ikBlend : 1);
     }
     if (!isBlended) return;
     BlendFrom(keyed, pose.ikBlend, pose);
@@ -271,18 +245,6 @@ int FindLimbThatMoves(const SkeletonRecord& record, int moved, int time) {
     }
     int part = -1, digits = -1;
     return GetLimbGroupParts(moved, &part, &digits) ? part : -1;
-}
-
-bool CarriesItsObject(const SkeletonRecord& record, const LimbRecord& limb, int time) {
-    const int self = GetLimbPartId(record, limb);
-    const LimbRecord* under = &limb;
-    for (std::size_t i = 0; i < kLimbs.size(); ++i) {  // limbs may hold on to each other in a row
-        const int part = FindLimbThatMoves(record, under->limbMatrix.carrier, time);
-        if (part < 0 || part == self) return part == self;
-        under = GetLimbRecordOfPart(record, part);
-        if (!under || !IsHeldByKeys(record, *under, time)) return false;
-    }
-    return false;
 }
 
 bool PoseLegs(SkeletonRecord& record, int time, int mode, LimbPass pass) {

@@ -138,7 +138,7 @@ void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time) 
     RunForwardKinematics(record, false);
     Point formerPivot = GetPivotOf(limb, former);
     toLocal(formerPivot);
-    if (i > 0 && KeepsFormerPivot(former, key) && !CarriesItsObject(record, limb, time)) {
+    if (i > 0 && KeepsFormerPivot(former, key)) {
         Point pivot = GetPivotOf(limb, key);
         toLocal(pivot);
         pivot -= formerPivot;
@@ -173,14 +173,6 @@ static Vec GetWayToHold(const SkeletonRecord& record, LimbRecord& limb, const Li
 
 bool IsWhereKeyHoldsIt(const SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key) {
     return IsHeld(key) && Length(GetWayToHold(record, limb, key)) <= kSamePlace * limb.totalLength;
-}
-
-bool ReachesForHold(const SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key) {
-    constexpr double TOWARDS = 0.02;
-    if (IsWhereKeyHoldsIt(record, limb, key)) return true;
-    const Vec along = limb.baseWorld * limb.current.endPosition - limb.baseWorld.origin;
-    return IsHeld(key) && IsStretched(limb) &&
-           AngleBetween(Unit(GetWayToHold(record, limb, key)), Unit(along)) < TOWARDS;
 }
 
 // Both hold the hand or foot in one place.

@@ -48,10 +48,8 @@ bool StaysPlanted(const LimbRecord& limb, int key);
 // goes on standing there: the figure may grow again, what it holds come nearer, or the hips be lowered.
 bool HoldsOutOfReach(const LimbRecord& limb, int key);
 
-// Whether the limb, as it is posed, has its pivot where the key holds it, or at least is stretched towards
-// that place.
+// Whether the limb, as it is posed, has its pivot where the key holds it.
 bool IsWhereKeyHoldsIt(const SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key);
-bool ReachesForHold(const SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key);
 
 // A key knows where the pivot of the one before it lies. When that is another key, because one in between was
 // taken out, it has to be found anew; and a key can't join a pivot that lies elsewhere.

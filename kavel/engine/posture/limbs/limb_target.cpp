@@ -130,7 +130,7 @@ void ComputeDigitRotations(LimbRecord& limb, const Matrix& frame) {
     }
 }
 
-void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const Matrix& frame, unsigned digits, float weight) {
+void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const Matrix& frame, float weight) {
     const bool hasObject = HasLimbIKObjectMatrix(limb);
     const Matrix fromObject = ObjectFrame(limb, frame), endRotation = EndRotation(limb);
     Rotation toMount;
@@ -138,7 +138,6 @@ void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const Matrix& frame, uns
         // Toes are mounted side by side, all turned alike.
         if (digit == 0 || !HasSameMountAsLast(limb, digit))
             toMount = Inverse(DigitMount(limb, endRotation, digit));
-        if (!(digits >> digit & 1)) continue;
         DigitRecord::Link& link = limb.current.pose.digits[digit].links[0];
         Rotation held = link.derivedRotation;
         if (hasObject) held = MatrixMultiplyQuat(fromObject, held);

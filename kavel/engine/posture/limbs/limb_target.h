@@ -42,8 +42,7 @@ void MirrorHandRotation(LimbRecord& limb, const Matrix& m);
 
 // Between the digits' rotations relative to the hand or foot and those in IK-object space.
 void ComputeDigitRotations(LimbRecord& limb, const Matrix& frame);
-void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const Matrix& frame, unsigned digits = ~0u,
-                                      float weight = 1);
+void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const Matrix& frame, float weight = 1);
 
 // How a hand or foot is mounted on its limb, and from there to the frame of older files.
 Matrix HandKindMatrix(const LimbRecord& limb);

@@ -166,32 +166,6 @@ TEST(KeySetting, KeysSetTogetherMoveAWalkAsOneAfterTheOther) {
     EXPECT_LT(farthest, 0.5);
 }
 
-// The gait's keys around them come down for the knees, and would draw those along that are low already.
-TEST(KeySetting, KeysOfALoweredBodyKeepItAsItIs) {
-    for (int frame = 33; frame <= 61; frame += 4) {
-        SCOPED_TRACE(frame);
-        SkeletonRecord figure(true, false);
-        SetFootsteps(figure, Walking, 7);
-        GenerateFootstepAnimation(figure);
-        const auto lower = [&](int at, float legLengths) {
-            SnapshotAt(figure, at * kFrame);
-            OffsetComPosition(figure, 0, figure.legs[0].totalLength * -legLengths, 0, at * kFrame);
-            SetPartKeyAtTime(figure, part::Vertical, at * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
-        };
-        const auto heightAt = [&](int at) {
-            SnapshotAt(figure, at * kFrame);
-            return figure.comMatrix.origin.y;
-        };
-        lower(frame, 0.14f);
-        std::vector<float> heights;
-        for (int i = 0; i < 90; ++i) heights.push_back(heightAt(i));
-        for (const int beside : {-4, 2, 2, 6}) lower(frame + beside, 0);
-        for (int i = 0; i < 90; ++i) EXPECT_NEAR(heightAt(i), heights[i], 0.2f) << i;
-        lower(frame + 2, 0.03f);
-        EXPECT_NEAR(heightAt(frame), heights[frame], 0.2f) << "beside one that is lowered further";
-    }
-}
-
 // A key of the gait a frame from the pose would draw the body back at once.
 TEST(KeySetting, ABodyGoesToAPoseAndBackOverSomeFrames) {
     constexpr float kFastest = 0.12f;  // in leg lengths
@@ -348,37 +322,6 @@ TEST(KeySetting, ARaisedBodyStaysUpWhenTheSpineIsKeyed) {
                      GetPartAllLinkTracksMask(figure, part::Spine));
     SnapshotAt(figure, kTouchDown);
     EXPECT_NEAR(figure.comMatrix.origin.y, height, 0.1f);
-}
-
-// The foot rolls over its heel. The keys behind hold it at its toes, which is no place for the heel to go to.
-TEST(KeySetting, AFootStepsAsBeforeWithOneKeyMore) {
-    constexpr int ON_ITS_HEEL = 2, IN_THE_AIR = -4;
-    for (const int eulerMode : {0, 1}) {
-        for (const int frame : {ON_ITS_HEEL, IN_THE_AIR}) {
-            SkeletonRecord figure(true, false);
-            SetFootsteps(figure, Walking, 4);
-            GenerateFootstepAnimation(figure);
-            SetPartRotationMode(figure, part::RightLeg, eulerMode, 0);
-            const LimbRecord& leg = figure.legs[0];
-            const int touchDown = figure.footsteps.sideLists[0].back().start;
-            const auto getPath = [&] {
-                std::vector<Point> ankles;
-                for (int i = -12; i < 4; ++i) {
-                    EvaluatePosture(figure, touchDown + i * kFrame, 1);
-                    ankles.emplace_back() = Vec(leg.hand.worldMatrix.origin);
-                }
-                return ankles;
-            };
-            const std::vector<Point> before = getPath();
-            const int time = touchDown + frame * kFrame;
-            EvaluatePosture(figure, time, 1);
-            SetPartKeyAtTime(figure, part::RightLeg, time, SetKeyAndUpdate, LinkTrackSet::All());
-            const std::vector<Point> now = getPath();
-            for (std::size_t i = 0; i < now.size(); ++i)
-                EXPECT_LT(Distance(now[i], before[i]), 0.4)
-                    << i << ", key " << frame << ", mode " << eulerMode;
-        }
-    }
 }
 
 // Its keys say how high the body is, without any gravity. One more must not let it fly off from there.

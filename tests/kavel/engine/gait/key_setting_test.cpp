@@ -194,126 +194,12 @@ float FarthestApart(const Motion& a, const Motion& b) {
     return farthest;
 }
 
-// Curves of both kinds pass a key that is set on them as they did without it, and do so when it is gone
-// again.
-TEST(KeySetting, AKeyWithoutAChangeLeavesTheMotionAroundIt) {
-    constexpr int kEnd = 70;
-    for (const auto& [order, isSeparate] :
-         {std::pair{kQuaternions, false}, {kQuaternions, true}, {0, false}, {0, true}}) {
-        const auto figure = KeylessFigure();
-        figure->xtras.push_back(std::make_unique<XtraRecord>());
-        InitChainRecord(*figure->xtras[0], 6, 30, 10, 10);
-        CreateAllKeyTracks(*figure);
-        if (isSeparate) SeparateAllTracks(*figure);
-        const std::pair<int, Vec> poses[] = {
-            {0, {}}, {24, {8, 5, 1}}, {40, {60, -9, 25}}, {kEnd, {20, 4, 9}}};
-        for (const auto& [frame, way] : poses) {
-            OffsetComPosition(*figure, way.x, way.y, way.z, frame * kFrame);
-            figure->arms[0].current.upperRotation =
-                QuatRotateByEuler(figure->arms[0].current.upperRotation, {0, 0, way.x / 60});
-            LimbForwardKinematics(figure->arms[0]);
-            figure->xtras[0]->current.base = way;
-            RunForwardKinematics(*figure, true);
-            KeyAllParts(*figure, frame * kFrame);
-        }
-        SetRotationMode(*figure, order);
-        Motion before = GetMotion(*figure, kEnd);
-        const auto expectSameMotion = [&, order = order, isSeparate = isSeparate](const char* when) {
-            EXPECT_LT(FarthestApart(GetMotion(*figure, kEnd), before), 0.1f)
-                << when << ", order " << order << (isSeparate ? ", separate tracks" : "");
-        };
-        for (const auto setting : {SetKeyAndUpdate, RemoveKey}) {
-            for (const int part :
-                 {int(part::Horizontal), int(part::Vertical), int(part::RightArm), XtraIndexToId(0)}) {
-                SnapshotAt(*figure, 32 * kFrame);
-                SetPartKeyAtTime(*figure, part, 32 * kFrame, setting,
-                                 GetPartAllLinkTracksMask(*figure, part));
-            }
-            expectSameMotion(setting == RemoveKey ? "without it" : "with the key");
-        }
-
-        // Right beside another, too.
-        for (const auto setting : {SetKeyAndUpdate, RemoveKey}) {
-            SnapshotAt(*figure, 39 * kFrame);
-            SetPartKeyAtTime(*figure, part::Horizontal, 39 * kFrame, setting,
-                             GetPartAllLinkTracksMask(*figure, part::Horizontal));
-        }
-        expectSameMotion("without one that lay beside another");
-
-        // One that is posed afterwards takes its change along when it goes, also beside one that stops it.
-        KeyTrack& track = *figure->arms[0].keys.track;
-        for (const int time : {32 * kFrame, 39 * kFrame, 33 * kFrame}) {
-            if (time == 33 * kFrame) {
-                const int stop = track.FindKeyAtOrBeforeTime(40 * kFrame);
-                for (int i = 0; i < (isSeparate ? track.linkTrackCount : 1); ++i)
-                    track.LinkKeyTCB(stop, i).tension = 50;
-                before = GetMotion(*figure, kEnd);
-            }
-            const auto edit = [&](int setting) {
-                SetPartKeyAtTime(*figure, part::RightArm, time, setting,
-                                 GetPartAllLinkTracksMask(*figure, part::RightArm));
-            };
-            SnapshotAt(*figure, time);
-            edit(SetKeyAndUpdate);
-            LimbRecord& arm = figure->arms[0];
-            arm.current.upperRotation = QuatRotateByEuler(arm.current.upperRotation, {0, 0, 0.8f});
-            LimbForwardKinematics(arm);
-            edit(SetKeyAndUpdate);
-            edit(RemoveKey);
-            expectSameMotion("without one that was posed");
-        }
-    }
-}
-
 void KeyTurnedArm(SkeletonRecord& figure, int frame, const EulerAngles& turn) {
     LimbRecord& arm = figure.arms[0];
     arm.current.upperRotation = QuatRotateByEuler(arm.current.upperRotation, turn);
     LimbForwardKinematics(arm);
     RunForwardKinematics(figure, true);
     SetPartKeyAtTime(figure, part::RightArm, frame * kFrame, SetKeyAndUpdate, LinkTrackSet::All());
-}
-
-std::unique_ptr<SkeletonRecord> MakeFigureWithSwingingArm() {
-    auto figure = KeylessFigure();
-    const std::pair<int, EulerAngles> poses[] = {
-        {0, {}}, {30, {0.8f, 0.6f, -0.5f}}, {60, {-0.8f, 0.7f, 0.9f}}, {90, {-0.4f, -0.9f, 0.5f}}};
-    for (const auto& [frame, turn] : poses) KeyTurnedArm(*figure, frame, turn);
-    return figure;
-}
-
-TEST(KeySetting, AKeyBesideAnotherChangesNothingAlsoWhenThatIsPosed) {
-    const auto figure = MakeFigureWithSwingingArm();
-    for (const int beside : {50, 55, 59}) {
-        const Motion without = GetMotion(*figure, 90);
-        SnapshotAt(*figure, beside * kFrame);
-        KeyTurnedArm(*figure, beside, {});
-        const Motion before = GetMotion(*figure, 90);
-        EXPECT_LT(FarthestApart(before, without), 0.07f * figure->arms[0].totalLength) << beside;
-        SnapshotAt(*figure, 60 * kFrame);
-        KeyTurnedArm(*figure, 60, {0.3f, 0, -0.3f});
-        const Motion now = GetMotion(*figure, 90);
-        EXPECT_LT(FarthestApart(now, before), 1.05f * FarthestApart({now[60]}, {before[60]})) << beside;
-    }
-}
-
-TEST(KeySetting, AHandThatIsTurnedLeavesTheArmOnItsWay) {
-    const auto figure = MakeFigureWithSwingingArm();
-    LimbRecord& arm = figure->arms[0];
-    const auto getWay = [&] {
-        std::vector<Point> wrists;
-        for (int frame = 0; frame <= 90; ++frame) {
-            SnapshotAt(*figure, frame * kFrame);
-            wrists.push_back(arm.hand.worldMatrix.origin);
-        }
-        return wrists;
-    };
-    const std::vector<Point> before = getWay();
-    SnapshotAt(*figure, 45 * kFrame);
-    arm.current.pose.rotation = QuatRotateByEuler(arm.current.pose.rotation, {0.5f, 0, 0});
-    KeyTurnedArm(*figure, 45, {});
-    const std::vector<Point> now = getWay();
-    for (std::size_t i = 0; i < now.size(); ++i)
-        EXPECT_LT(Distance(now[i], before[i]), 0.04f * arm.totalLength) << i;
 }
 
 TEST(KeySetting, AHandSlidesAsEvenlyWhereEachPoseIsHeldAtOnceAsWhereAllAreHeldLater) {
@@ -337,36 +223,6 @@ TEST(KeySetting, AHandSlidesAsEvenlyWhereEachPoseIsHeldAtOnceAsWhereAllAreHeldLa
         motions[isAtOnce] = GetMotion(*figure, kEnd);
     }
     EXPECT_LT(FarthestApart(motions[0], motions[1]), 0.1f);
-}
-
-TEST(KeySetting, AKeyThatHoldsAHandOnLeavesTheWayToItsPlace) {
-    constexpr int kEnd = 50, kHand = 3;
-    for (const auto& [order, isSeparate] :
-         {std::pair{kQuaternions, false}, {kQuaternions, true}, {0, false}}) {
-        const auto figure = KeylessFigure();
-        if (isSeparate) SeparateAllTracks(*figure);
-        KeyAllParts(*figure, 0);
-        LimbRecord& arm = figure->arms[0];
-        arm.current.upperRotation = QuatRotateByEuler(arm.current.upperRotation, {0, 0.5f, 0.8f});
-        LimbForwardKinematics(arm);
-        RunForwardKinematics(*figure, true);
-        HoldEnd(*figure, part::RightArm);
-        KeyAllParts(*figure, 20 * kFrame);
-        EvaluatePosture(*figure, kEnd * kFrame, 1);
-        OffsetComPosition(*figure, 5, -8, 3, kEnd * kFrame);
-        RunForwardKinematics(*figure, true);
-        arm.current.ikJoinedPivot = 1;
-        KeyAllParts(*figure, kEnd * kFrame);
-        SetRotationMode(*figure, order);
-
-        const Motion before = GetMotion(*figure, kEnd);
-        for (const int setting : {SetKeyAndUpdate, RemoveKey}) {
-            SnapshotAt(*figure, 28 * kFrame);
-            SetPartKeyAtTime(*figure, part::RightArm, 28 * kFrame, setting, LinkTrackBit(kHand));
-            EXPECT_LT(FarthestApart(GetMotion(*figure, kEnd), before), 0.4f)
-                << setting << ", order " << order;
-        }
-    }
 }
 
 // Fingers with tracks of their own are keyed without the arm.
@@ -424,72 +280,6 @@ TEST(KeySetting, AWholeTurnOutlivesKeysWithinIt) {
             EXPECT_GT(wanted[i], start[i] + kPi) << i;
             EXPECT_NEAR(found[i], wanted[i], 1e-3) << i << " at " << time;
         }
-    }
-}
-
-// The key behind it was there first.
-TEST(KeySetting, ABodyThatIsTurnedRoundByAnglesDoesNotTurnBack) {
-    const auto figure = KeylessFigure();
-    for (const int frame : {0, 16, 20}) KeyAllParts(*figure, frame * kFrame);
-    SetRotationMode(*figure, 0);
-    const auto facing = [](float angle) { return Rotation{0, std::sin(angle / 2), 0, std::cos(angle / 2)}; };
-    for (const int frame : {4, 8, 12}) {
-        EvaluatePosture(*figure, frame * kFrame, 1);
-        figure->turnCurrent.rotation = facing(kTwoPi * float(frame) / 16);
-        SetPartKeyAtTime(*figure, part::Turn, frame * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
-    }
-    for (int frame = 0; frame <= 20; ++frame) {
-        EvaluatePosture(*figure, frame * kFrame, 1);
-        const Rotation wanted = facing(kTwoPi * float(std::min(frame, 16)) / 16);
-        EXPECT_GT(std::abs(Dot(figure->turnCurrent.rotation, wanted)), std::cos(0.2f)) << frame;
-    }
-}
-
-// Upright it has angles that turn about the same axis, of which only the sum counts.
-TEST(KeySetting, ABodyThatFacesAlongYBowsStraightByAngles) {
-    constexpr int kEnd = 20;
-    constexpr float kBow = 0.6f;
-    const Rotation upright = EulerToQuatAligned({}, {0, kHalfPi, 0}, 0),
-                   bowed = EulerToQuatAligned({}, {kHalfPi, kHalfPi - kBow, kHalfPi}, 0);
-    for (const bool hasAnglesFirst : {false, true}) {
-        const auto figure = KeylessFigure();
-        KeyAllParts(*figure, 0);
-        for (const int frame : {0, kEnd / 4, kEnd}) {
-            if (hasAnglesFirst && frame == kEnd) SetRotationMode(*figure, 0);
-            EvaluatePosture(*figure, frame * kFrame, 1);
-            figure->turnCurrent.rotation = frame == kEnd ? bowed : upright;
-            SetPartKeyAtTime(*figure, part::Turn, frame * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
-        }
-        if (!hasAnglesFirst) SetRotationMode(*figure, 0);
-        for (int frame = 0; frame <= kEnd; ++frame) {
-            EvaluatePosture(*figure, frame * kFrame, 1);
-            for (const Rotation& end : {upright, bowed})
-                EXPECT_GT(std::abs(Dot(figure->turnCurrent.rotation, end)), std::cos(kBow * 0.55f))
-                    << frame << " " << hasAnglesFirst;
-        }
-    }
-}
-
-// The same posture has other angles, too, which may lie nearer to those of the key before.
-TEST(KeySetting, AnUnchangedPostureKeepsTheAnglesOfItsCurve) {
-    constexpr int kEnd = 20;
-    const auto figure = KeylessFigure();
-    KeyAllParts(*figure, 0);
-    SetRotationMode(*figure, 0);
-    const auto key = [&](int frame) {
-        SetPartKeyAtTime(*figure, part::Tail, frame * kFrame, SetKeyAndUpdate, LinkTrackSet::All());
-    };
-    const std::pair<int, EulerAngles> turns[] = {{kEnd, {1.9f, 0, 1.9f}}, {0, {-0.6f, 1.2f, -0.6f}}};
-    for (const auto& [frame, angles] : turns) {
-        EvaluatePosture(*figure, frame * kFrame, 1);
-        figure->tail.current.rotations[0] = EulerToQuatAligned({}, angles, 0);
-        key(frame);
-    }
-    const Motion before = GetMotion(*figure, kEnd);
-    for (const int frame : {kEnd, 17, 14, 10}) {
-        EvaluatePosture(*figure, frame * kFrame, 1);
-        key(frame);
-        EXPECT_LT(FarthestApart(GetMotion(*figure, kEnd), before), 0.1f) << frame;
     }
 }
 

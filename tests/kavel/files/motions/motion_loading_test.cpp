@@ -317,43 +317,6 @@ TEST_F(MotionFiles, StretchLegsAlikeOnAllHeights) {
     }
 }
 
-// A hand on the ground or on a rail.
-TEST_F(MotionFiles, HoldHandsOnTheSameThingInTheNewSize) {
-    for (const bool walks : {false, true}) {
-        const auto make = [&]() -> KavMaster& {
-            KavMaster& rig = walks ? MakeWalkingRig() : MakeMovingRig();
-            for (const int frame : {10, 20})
-                rig.SetPlantedKey(frame * GetTicksPerFrame(), rig.GetNode(part::LeftArm, 3));
-            for (LimbKeyRecord& key : rig.records.record->arms[0].keys.records.EditAll()) key.ikBlend = 0.7f;
-            return rig;
-        };
-        KavMaster& model = make();
-        Save(model);
-        const SeenMotion wanted(model);
-        for (const float height : {60.f, 540.f}) {
-            SCOPED_TRACE((walks ? "walking " : "in free form ") + std::to_string(height));
-            KavMaster& other = MakeRig({.height = height});
-            ASSERT_TRUE(Load(other));
-            ExpectScaled(SeenMotion(other), wanted, height / 180, 0.01f * height);
-
-            for (const bool onLayer : {false, true}) {
-                SCOPED_TRACE(onLayer ? "grown, held by a layer" : "grown");
-                KavMaster& grown = make();
-                if (onLayer) {
-                    grown.CreateLayer(1, "Above");
-                    for (const int limb : {part::LeftArm, part::RightLeg})
-                        grown.SetLimbRetargetState(limb, true);
-                    grown.RetargetToBaseLayer(false);
-                }
-                EnterFigureMode(grown);
-                grown.SetHeight(height, true);
-                ExitFigureMode(grown, false);
-                ExpectScaled(SeenMotion(grown), wanted, height / 180, 0.01f * height);
-            }
-        }
-    }
-}
-
 TEST_F(MotionFiles, LeaveFeetPlantedOnLegsOfAnyBuild) {
     for (const int legLinks : {3, 4}) {
         KavMaster& rig = MakeRig({.legLinks = legLinks});

@@ -333,24 +333,6 @@ TEST_F(NodeKeys, ArePastedIntoTracksOfTheSameKind) {
     }
 }
 
-TEST_F(NodeKeys, OfALegReachAsFarOnTheLongerOtherOne) {
-    EnterFigureMode(*rig);
-    rig->SetKavelScale(1, ScaleValue(Point3(1.2f, 1, 1)), 0, rig->GetNode(part::RightLeg, 1));
-    ExitFigureMode(*rig, true);
-    const auto reach = [this](int leg, int time) {
-        const auto placeOf = [&](int link) {
-            return rig->GetNode(leg, link)->WorldMatrix(time).Translation();
-        };
-        return Length(placeOf(2) - placeOf(0));
-    };
-    const float copied = reach(part::LeftLeg, 0);
-    const std::unique_ptr<TrackClipObject> clip(Track(part::LeftLeg, 2)->CopyTrackRange({0, SECOND}, 0));
-    ExpectUndoable(*rig, [&] {
-        Track(part::RightLeg, 2)->PasteTrackRange(clip.get(), {40 * FRAME, 40 * FRAME}, 0);
-    });
-    EXPECT_NEAR(reach(part::RightLeg, 40 * FRAME), copied, 0.1f);
-}
-
 // The host goes through all nodes that show them.
 TEST_F(NodeKeys, MakeRoomOnceForWhatIsPasted) {
     const std::vector<Link> nodes = {

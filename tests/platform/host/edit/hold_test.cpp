@@ -173,18 +173,6 @@ TEST_F(Hold_, StepsAreForgottenInTime) {
     EXPECT_FALSE(theHold.HasSteps());
     EXPECT_FALSE(theHold.Redo());
     theHold.SetStepLimit(20);
-
-    Log();
-    theHold.SetMemoryLimit(250);
-    for (const char* name : {"e", "f", "g"}) {
-        theHold.Begin();
-        Put(name);
-        theHold.Accept(name);
-    }
-    EXPECT_EQ(Log(), ".e .f .g ~e ") << "each takes 100 bytes";
-    theHold.SetMemoryLimit(1);
-    EXPECT_EQ(Log(), "~f ") << "the latest step stays, however large";
-    theHold.SetMemoryLimit(size_t(1) << 30);
 }
 
 TEST_F(Hold_, AFailedScriptCallIsTakenBack) {
