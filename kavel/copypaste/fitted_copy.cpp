@@ -140,7 +140,6 @@ std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonR
         for (LimbRecord& limb : limbs) LimbForwardKinematics(limb);
     RunForwardKinematics(*source, false);
     FitLegsAndHeight(*source, rig);
-    if (mirror && !rig.figureMode && !rig.talentFigMode) FitPostureToOtherSide(*source, rig);
     return source;
 }
 
