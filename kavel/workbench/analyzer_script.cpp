@@ -169,8 +169,7 @@ void Analyzer::SaveAnalysisFile(NodeTab& nodes, const char* fileName) {
         const OurBaseAnalysis* analysis = track->curveHandler->GetAnalysisResult();
         tracks.push_back({GetAnalysisTrackName(*track), analysis ? analysis->GetResults() : std::vector<int>()});
     }
-    if (tracks.empty() || !HasMarksToSave(tracks)) return;
-    if (!WriteAnalysisFile(fileName, tracks)) ReportFileError(fileName);
+    if (!tracks.empty() && !WriteAnalysisFile(fileName, tracks)) ReportFileError(fileName);
 }
 
 Analyzer analyzer;
