@@ -26,7 +26,8 @@ class StructurePages : public PanelTest {
     static void OpenSections(HWND page) {
         for (int header : {0, 1}) {
             const HWND line = User::Find(section_header::Dialog, header);
-            if (line && GetParent(line) == page && !IsWindowVisible(header ? GetXtrasPanel() : GetTwistLinksPanel()))
+            if (line && GetParent(line) == page &&
+                !IsWindowVisible(header ? GetXtrasPanel() : GetTwistLinksPanel()))
                 User::Press(line, section_header::Header);
         }
     }
@@ -181,6 +182,21 @@ TEST_F(StructurePages, ListTheXtrasOfTheirRigAsTheyAreSelected) {
     ASSERT_TRUE(Undo());
     ASSERT_TRUE(User::Press(panel, DeleteXtras));
     EXPECT_EQ(GetXtraCount(*rig.records.record), 2) << "the one that came back is selected, and no other";
+}
+
+TEST_F(StructurePages, SelectANewXtraAloneWherePartnersAreSelectedTogether) {
+    KavMaster& rig = MakeMovingRig();
+    Open(rig);
+    ASSERT_TRUE(Press(main_page::FigureMode));
+    OpenSections(OpenPage(PageFigureStructure));
+    const HWND panel = GetXtrasPanel();
+    ASSERT_TRUE(User::Press(panel, Symmetric));
+    ASSERT_TRUE(User::Press(panel, CreateXtra));
+    ASSERT_TRUE(User::Press(panel, Opposites));
+    ASSERT_TRUE(User::Press(panel, CreateXtra));
+    EXPECT_TRUE(HostUser::Return(panel, NameField, "Tusk"));
+    EXPECT_EQ(core->SelectedCount(), 1);
+    ASSERT_TRUE(User::Press(panel, Symmetric));
 }
 
 // A man of 180 falls as one does, however small he was drawn.
