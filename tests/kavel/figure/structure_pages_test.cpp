@@ -258,6 +258,8 @@ TEST_F(StructurePages, TellHowTheNextRigWillBe) {
     Draw("creation");
     ASSERT_TRUE(HostUser::TypeValue(page, structure_page::TailSpinner, "3"));
     EXPECT_EQ(structureParams.tailLinks, 3);
+    for (int press = 0; press < 2; ++press) ASSERT_TRUE(User::Press(page, structure_page::Knuckles));
+    EXPECT_FALSE(structureParams.shortThumb) << "only knuckles have one";
     ASSERT_TRUE(HostUser::Create(ClassDescriptor(PluginClass::Master), {{400, 400}, {400, 250}}));
     ASSERT_TRUE(GetMotionPanel().panelMaster);
     KavMaster& rig = static_cast<KavMaster&>(*GetMotionPanel().panelMaster);
