@@ -266,6 +266,9 @@ TEST_F(StructurePages, TellHowTheNextRigWillBe) {
     EXPECT_EQ(rig.GetNumLinks(part::Tail), 3);
     ASSERT_TRUE(HostUser::TypeValue(Page(PageCreationStructure), structure_page::SpineSpinner, "6"));
     EXPECT_EQ(rig.GetNumLinks(part::Spine), 6) << "it can still be shaped";
+    rig.SetNumLinks(part::Tail, 5);
+    rig.RefreshRollouts();
+    EXPECT_EQ(ReadSpinner(Page(PageCreationStructure), structure_page::TailSpinner), 5);
 
     INode* centre = rig.GetNode(part::Horizontal, 0);
     const Point3 place = PlaceOf(centre);
