@@ -42,6 +42,9 @@ TEST_F(Settings, OfDynamicsChangeTheMotionOnFootsteps) {
     EXPECT_FLOAT_EQ(rig.GetGravAccel(), gravity / 2);
     ExpectUndoable(rig, [&] { rig.SetDynamicsType(1); });
     EXPECT_EQ(rig.GetDynamicsType(), 1);
+    rig.EnterMode(ModeMixer, 0);
+    rig.SetGravAccel(gravity);
+    EXPECT_FLOAT_EQ(rig.GetGravAccel(), gravity);
 }
 
 TEST_F(Settings, OfGravityHoldForTheRigWhateverLayerIsCurrent) {
