@@ -214,7 +214,7 @@ void RigReader::ReadChunk() {
             master.sources.mixerDisplayIndex = ReadInt();
             break;
         case CHUNK_BODY_TYPE:
-            master.display.bodyType = ReadCount(3);
+            if (const int type = ReadInt(); type >= 0 && type <= 3) master.display.bodyType = type;
             break;
         case CHUNK_MIXER_DISPLAY:
             LoadMixerDisplaySettings(load);
