@@ -429,7 +429,7 @@ void RigReader::ReadSavedPlacement() {
 }
 
 void RigReader::ReadChoices() {
-    for (int* setting : FiledDisplay(master.display)) *setting = ReadInt();
+    master.display.showFootsteps = ReadInt() != 0;
     for (SkeletonRecord& layer : LayersOf(*base)) layer.dynamicsType = ReadInt() != 0;
     SkeletonRecord& record = CurrentLayer();
     for (int clips = ReadCount(kMaxPreferredClips); clips > 0; --clips) {
