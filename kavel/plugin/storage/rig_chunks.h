@@ -2,10 +2,7 @@
 // chunks of their own, whose numbers lie elsewhere.
 #pragma once
 
-#include <array>
 #include <cstdint>
-
-#include "kavel/plugin/master/master_state.h"
 
 namespace kavel {
 
