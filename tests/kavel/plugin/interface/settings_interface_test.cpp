@@ -4,6 +4,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/figure/display_settings.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
