@@ -103,9 +103,10 @@ TEST_F(MixerValues, GiveAClipWhoseFileIsMissingAnotherOne) {
     ASSERT_EQ(core->LogEntries().size(), 1u);
     EXPECT_NE(core->LogEntries()[0].text.find(file), std::string::npos);
     Expect({{"track = getTrack (getTrackgroup com.mixer 1) 1; track.numTransClips", "2"},
-            {"clip = getClip track 3; clip.fileName == lost", "true"},
-            {"loadFile clip #singleClip (lost + \".moved.kav\") true; track.numTransClips", "3"},
-            {"getClip track 4", "false"}});
+            {"getClip track 3", "false"},
+            {"track.tracktype = #layertrack; clip = getClip track 2; clip.fileName == lost", "true"},
+            {"loadFile clip #singleClip (lost + \".moved.kav\") true; track.tracktype = #transtrack; track.numTransClips",
+             "3"}});
 }
 
 TEST_F(MixerValues, KnowWhenTheirRecordIsGone) {
