@@ -309,9 +309,9 @@ void MXclip::SetRolling(int& rolling, int on) {
     Edit(text::ChangeTransition, [&] { rolling = on; });
 }
 
-void MXclip::GetTransEase(float& easeIn, float& easeOut) {
-    easeIn = transEasein;
-    easeOut = transEaseout;
+void MXclip::GetTransEase(float* easeIn, float* easeOut) {
+    *easeIn = transEasein;
+    *easeOut = transEaseout;
 }
 
 int MXclip::SetTransEase(float easeIn, float easeOut) {
@@ -382,11 +382,12 @@ int MXclip::DeactivateTimeWarp() {
     return 1;
 }
 
-void MXclip::InitializeTimeWarp() {
+int MXclip::InitializeTimeWarp() {
     Edit(text::TimeWarpOn, [&] {
         timeWarps.Initialize(globend - globstart);
         timeWarpActive = 1;
     });
+    return 1;
 }
 
 int MXclip::GetTwOrgTime(int i) {

@@ -160,9 +160,10 @@ int BaseMixer::SetBalanceLateralRatio(float value) {
     return 1;
 }
 
-void BaseMixer::SetBalanceMute(int on) {
+int BaseMixer::SetBalanceMute(int on) {
     const MixEdit edit(*this, text::MuteTrack);
     balanceMute = on;
+    return 1;
 }
 
 void BaseMixer::ComputeInterval(Interval& range, bool includeSelected) const {
@@ -339,6 +340,8 @@ const char* Mixer::GetName() {
     return master ? master->GetRootName() : "";
 }
 
-void Mixer::SetName(const char*) {}
+int Mixer::SetName(const char*) {
+    return 0;  // its name is the rig's
+}
 
 }  // namespace kavel

@@ -82,7 +82,7 @@ class BaseMixer : public IMixer8 {
     float GetBalanceLateralRatio() override { return balanceLateralRatio; }
     int SetBalanceLateralRatio(float value) override;
     int GetBalanceMute() override { return balanceMute; }
-    void SetBalanceMute(int on) override;
+    int SetBalanceMute(int on) override;
     void Invalidate() override { SetDirty(true); }
     int LoadMixFile(const char* path, int option) override;
     int SaveMixFile(const char* path) override;
@@ -210,7 +210,7 @@ class Mixer : public BaseMixer {
     void SetNodes(INodeTab& nodes, int flag) override;
     void GetNodes(INodeTab& nodes) override;
     const char* GetName() override;
-    void SetName(const char* name) override;
+    int SetName(const char* name) override;
 
     KavMaster* master;
     int mode = RawMix;

@@ -250,19 +250,21 @@ void MXtrack::SetTrackType(int type) {
     ChangeType(type);
 }
 
-void MXtrack::SetMute(int on) {
+int MXtrack::SetMute(int on) {
     const MixEdit edit(*mixer, text::MuteTrack);
     mute = on;
     if (on) solo = 0;
+    return 1;
 }
 
-void MXtrack::SetSolo(int on) {
+int MXtrack::SetSolo(int on) {
     const MixEdit edit(*mixer, text::SoloTrack);
     if (on) {
         mixer->ClearSolo();
         mute = 0;
     }
     solo = on;
+    return 1;
 }
 
 void MXtrack::GetTrackInterval(Interval& range) {
@@ -292,9 +294,10 @@ int MXtrack::GetTransPreserveHgt() {
     return !row.empty() && row[0]->preserveHeight == 2;
 }
 
-void MXtrack::SetTransPreserveHgt(int on) {
+int MXtrack::SetTransPreserveHgt(int on) {
     const MixEdit edit(*mixer, text::ChangeTransition);
     PreserveHeight(on);
+    return 1;
 }
 
 void MXtrack::PreserveHeight(bool on) {

@@ -108,14 +108,14 @@ class MXtrack : public IMXtrack8 {
     int GetTrackType() override { return tracktype; }
     void SetTrackType(int type) override;
     int GetMute() override { return mute; }
-    void SetMute(int on) override;
+    int SetMute(int on) override;
     int GetSolo() override { return solo; }
-    void SetSolo(int on) override;
+    int SetSolo(int on) override;
     void GetTrackInterval(Interval& range) override;
     void ClearTrack() override;
     int AppendClip(const char* file, int zeroFootHeight, int gap) override;
     int GetTransPreserveHgt() override;
-    void SetTransPreserveHgt(int on) override;
+    int SetTransPreserveHgt(int on) override;
     int OptimizeTransitions(int preferredLength, int searchEntireClip, int rangeBefore,
                             int rangeAfter) override;
     int OptimizeClipTransition(int preferredLength, int searchEntireClip, int rangeBefore, int rangeAfter,
