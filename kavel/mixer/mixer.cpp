@@ -129,12 +129,9 @@ bool BaseMixer::UsesMissingSource() const {
 }
 
 bool BaseMixer::CanMixdown() const {
-    bool hasMotion = false;
-    ForEachTrack([&](MXtrack& track) {
-        hasMotion = hasMotion ||
-                    (track.tracktype == kLayerTrack ? !track.rowA.empty() : !track.GetTransitions().empty());
-    });
-    return hasMotion && !UsesMissingSource();
+    bool hasClips = false;
+    ForEachClip([&](const MXclip&) { hasClips = true; });
+    return hasClips && !UsesMissingSource();
 }
 
 bool BaseMixer::IsStale() const {
