@@ -91,20 +91,22 @@ void ResetSelectedClipsToSource(MixerMain& editor, bool keepLength, bool resetWe
 
 bool OptimizeTransitions(MixerMain& editor, bool selectedOnly) {
     if (!AskTransitionSearch(transitionSearch)) return false;
-    bool isAsked = false, isPossible = true, isChanged = false;
+    bool isPossible = true, isChanged = false, areClipsCut = false;
     {
         const WaitCursor wait;
         ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
             if (track.tracktype != kTransitionTrack || (!selectedOnly && !track.selected)) return;
-            isPossible = isPossible && track.OptimizeSelected(transitionSearch, selectedOnly);
-            isAsked = true;
+            const SearchOutcome outcome = track.Optimize(
+                transitionSearch, [&](const MXclip& clip) { return !selectedOnly || clip.transitionSelected; });
+            isPossible = isPossible && outcome != SearchOutcome::Refused;
+            areClipsCut = areClipsCut || outcome == SearchOutcome::ClipsCut;
             if (track.GetTransitions().empty()) return;
             mixer.SetDirty(true);
             isChanged = true;
         });
     }
-    if (isAsked)
-        ShowResourceMessage(isPossible ? text::TransitionsAreBest : text::TransitionLacksMotion, true);
+    if (!isPossible || areClipsCut)
+        ShowResourceMessage(isPossible ? text::ClipsWereCut : text::TransitionLacksMotion, true);
     return isPossible && isChanged;
 }
 
