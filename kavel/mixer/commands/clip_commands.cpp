@@ -55,15 +55,14 @@ void SetSelectedClipsTimeWarp(MixerMain& editor, bool on) {
 
 // The clips behind make room for one that became longer, and follow one that became shorter: so that it goes over into
 // the next one as before.
-void ResetClipsToSource(BaseMixer& mixer, const std::function<bool(const MXclip&)>& isMeant, bool keepLength,
-                        bool resetWeights, bool dropWarp) {
-    mixer.ForEachTrack([&](MXtrack& track) {
+void ResetSelectedClipsToSource(MixerMain& editor, bool keepLength, bool resetWeights, bool dropWarp) {
+    ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
         bool found = false;
         const auto leavesAt = [&](MXclip& clip) {
             return track.tracktype == kTransitionTrack ? clip.GlobalInpoint() : clip.globend;
         };
         track.ForEachClip([&](MXclip& clip) {
-            if (!isMeant(clip)) return;
+            if (!clip.selected) return;
             found = true;
             const int former = leavesAt(clip);
             clip.ResetToSource(keepLength, resetWeights, dropWarp);
@@ -77,13 +76,6 @@ void ResetClipsToSource(BaseMixer& mixer, const std::function<bool(const MXclip&
         if (!found) return;
         track.FindTransitions(false, true);
         mixer.SetDirty(track.tracktype == kTransitionTrack);
-    });
-}
-
-void ResetSelectedClipsToSource(MixerMain& editor, bool keepLength, bool resetWeights, bool dropWarp) {
-    const auto isSelected = [](const MXclip& clip) { return clip.selected != 0; };
-    editor.ForEachMixer([&](BaseMixer& mixer) {
-        ResetClipsToSource(mixer, isSelected, keepLength, resetWeights, dropWarp);
     });
 }
 
