@@ -132,7 +132,7 @@ class BaseMixer : public IMixer8 {
     Interval mixdownRange;  // of the mix when it was made
     int dirty = 1;          // the mix has changed since its transitions and paths were found
     int minimized = 0;
-    int colour = 0;  // in the editor
+    int colour = -1;  // in the editor; -1: none yet
     int selected = 0;
     int weightMode = 0;  // the balance curve is shown
 
