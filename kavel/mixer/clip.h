@@ -208,7 +208,6 @@ class MXclip : public IMXclip8 {
     template <class Change>
     void Edit(int undoText, Change change);
     void SetRolling(int& rolling, int on);
-    void KeepSharedTransitions();  // with clips beside it, where both have all of them
     bool IsInside(int t) const { return t >= 0 && t <= globend - globstart; }  // scaled-local
 };
 
