@@ -244,6 +244,7 @@ int MXtrack::IsTavoTrack() {
 void MXtrack::SetTrackType(int type) {
     if (type == tracktype || (type != kTransitionTrack && type != kLayerTrack)) return;
     const MixEdit edit(*mixer, text::ChangeTrackType);
+    if (type == kLayerTrack) rowB.clear();  // the editor's command moves them into the other row
     ChangeType(type);
 }
 
