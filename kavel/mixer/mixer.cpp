@@ -152,8 +152,12 @@ int BaseMixer::SetBalancePropagation(float value) {
 
 int BaseMixer::SetBalanceLateralRatio(float value) {
     if (!IsShare(value)) return 0;
-    const MixEdit edit(*this, text::ChangeBalance);
-    balanceLateralRatio = value;
+    const int wasDirty = dirty;
+    {
+        const MixEdit edit(*this, text::ChangeBalance);
+        balanceLateralRatio = value;
+    }
+    dirty = wasDirty;  // paths and transitions stay as they are
     return 1;
 }
 
