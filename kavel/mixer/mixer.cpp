@@ -42,9 +42,10 @@ bool IsShare(float value) {
 
 // ---- Edits
 
-MixEdit::MixEdit(BaseMixer& mixer, int undoText)
+MixEdit::MixEdit(BaseMixer& mixer, int undoText, const ReservoirState* formerSources)
     : mixer(mixer), undoText(undoText), isOwnStep(!theHold.Holding()) {
     if (isOwnStep) theHold.Begin();
+    if (formerSources) PutSourcesUndo(*formerSources);
     mixer.PutUndo();
 }
 
