@@ -153,14 +153,11 @@ void TellMissingClipFiles(const ClipList& clips) {
     if (isMissing) TellMissingFiles(text::ClipsWithoutMotion, files);
 }
 
-bool WarnModifiedClips(const ClipList& clips) {
+void WarnModifiedClips(const ClipList& clips) {
     std::string names;
     for (const auto& clip : clips)
         if (clip->motion && clip->motion->clipEdited) names += (names.empty() ? "" : ", ") + clip->clipName;
-    if (names.empty()) return false;
-    MessageBox(GetCOREInterface()->MainWindow(), (GetText(text::ClipsChanged) + "\n" + names).c_str(),
-               GetText(text::Title).c_str(), MB_OK | MB_ICONEXCLAMATION);
-    return true;
+    if (!names.empty()) TellOfFile(GetText(text::ClipsChanged) + "\n" + names);
 }
 
 namespace {
