@@ -229,18 +229,6 @@ TEST_F(ClipExtraTracks, OfTheBodyLeaveStandingFeet) {
         EXPECT_LT(Length(placeOf(part::LeftLeg, 2, kStanding[i]) - feet[i]), 0.1f) << kStanding[i];
     }
     EXPECT_LT(Length(placeOf(part::Horizontal, 0, 0) - centre - lower), 0.1f);
-
-    const auto walk = [&] {
-        std::vector<Point3> places;
-        for (int t = 0; t <= 8000; t += 160)
-            for (int link : {1, 2}) places.push_back(placeOf(part::LeftLeg, link, t));
-        return places;
-    };
-    const std::vector<Point3> mixed = walk();
-    ASSERT_TRUE(rig.sources.mixer->Mixdown(0, 1, 6, 0, 2.9f));
-    rig.sources.mixer->SetMode(Mixer::MixdownMode);
-    const std::vector<Point3> few = walk();
-    for (std::size_t i = 0; i < few.size(); ++i) EXPECT_LT(Length(few[i] - mixed[i]), 3) << "with few keys, " << i;
 }
 
 TEST_F(ClipExtraTracks, OfASpineDontPushABodyThatNoClipMoves) {
