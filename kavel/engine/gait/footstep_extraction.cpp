@@ -422,8 +422,8 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
         FindStands(foot, side, byIK, search, measures.linkLength[side], stands);
     }
     if (stands.empty()) return false;
-    // One footstep makes no walk, and the rest of a recording would go for it.
-    if (!byIK && stands.size() == 1 && stands[0].frames < int(feet[0].size())) return false;
+    // One footstep that no key holds makes no walk, and the rest of the motion would go for it.
+    if (neverHeld && stands.size() == 1 && stands[0].frames < int(feet[0].size())) return false;
 
     std::stable_sort(stands.begin(), stands.end(),
                      [](const Stand& a, const Stand& b) { return a.first < b.first; });
