@@ -1,7 +1,6 @@
 // Where a rig's nodes are, and how they are moved. Setting takes the same road as a drag in a viewport.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
-#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/number_property.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
