@@ -459,7 +459,8 @@ TEST_F(MixerGestures, ANameBelongsToTheSelectionThatIsNamed) {
     const unsigned steps = theHold.StepsMade();
     User::Type(window, mixer_window::Names, "end");
     EXPECT_EQ(theHold.StepsMade(), steps + 1);
-    theHold.Undo();
+    EXPECT_EQ(choose("end"), std::pair(false, true));
+    for (int i = 0; i < 2; ++i) theHold.Undo();
     EXPECT_EQ(editor.namedSelections, named);
 
     // Also while the window shows other rigs.
