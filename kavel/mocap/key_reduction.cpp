@@ -348,7 +348,6 @@ class Reduction {
             case 0: {
                 HorizontalKeys keys(target, job.reference);
                 Reduce(keys, CapturePart::Horizontal, percent);
-                ClearHorizontalKeyMarks(target.horizontalKeys);
                 break;
             }
             case 1: {
@@ -419,7 +418,6 @@ class Reduction {
     void FollowFootsteps() {
         if (job.onFootsteps) BuildAirbornePeriods(target);
         MakeRotationsContinuous(target);
-        ClearHorizontalKeyMarks(target.horizontalKeys);
         if (!target.freeForm && target.scratch) RefitComKeysToFootsteps(target);
     }
 

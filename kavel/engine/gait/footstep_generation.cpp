@@ -377,7 +377,6 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     RemoveNeedlessKeysBesideFlights(record);
     FaceWhereFeetStand(record);
     InsertComKeysWithinReach(record);
-    ClearHorizontalKeyMarks(horizontal);
     record.turnKeys.EnforceQuatContinuity();
     UpdateHorizontalKeyFacing(horizontal, record.turnKeys, GetLegLength(record));
     ComputeTurnLeanKeys(horizontal, record.turnKeys, GetLegLength(record));

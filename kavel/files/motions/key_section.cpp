@@ -453,7 +453,6 @@ void FinishKeys(SkeletonRecord& record) {
         record.footsteps.timeBase = GetTicksPerFrame();
     }
     UpdateMotionRange(record);
-    ClearHorizontalKeyMarks(record.horizontalKeys);
     BuildAirbornePeriods(record);
     MakeRotationsContinuous(record);
 }
@@ -532,6 +531,8 @@ SectionResult ReadKeys(SkeletonRecord& record, int tag) {
             break;
         case kHorizontalTrack:
             ReadTrack(*record.horizontalKeys.track);
+            // Footsteps lock no key of the path on the ground.
+            for (Key& key : record.horizontalKeys.track->keys.EditAll()) key.footstepLocked = 0;
             break;
         case kTurn:
             ReadTurnKeyList(record.turnKeys);

@@ -24,7 +24,6 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
-#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
@@ -299,7 +298,6 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     ScaleVerticalKeys(record, ratio);
     ScalePropKeys(record, heightRatio);
     ScaleXtraKeys(record, heightRatio);
-    ClearHorizontalKeyMarks(record.horizontalKeys);
     MakeRotationsContinuous(record);
     if (GetsHorseLink(record, former)) RecomputeLegKeyKneeAngles(record);
     FlipLegKeysToKneeDirection(record, former.bendsKneesBack);

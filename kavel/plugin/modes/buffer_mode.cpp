@@ -51,7 +51,6 @@ void TakeMotion(SkeletonRecord& record, const SkeletonRecord& buffer) {
 
     track.StoreEndTime(record);
     RecordKeyFootstepPhases(record);
-    ClearHorizontalKeyMarks(record.horizontalKeys);
     record.turnKeys.EnforceQuatContinuity();
     UpdateHorizontalKeyFacing(record.horizontalKeys, record.turnKeys, GetLegLength(record));
     track.Rebuild();
