@@ -22,7 +22,6 @@
 #include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
@@ -319,7 +318,6 @@ class Conversion {
         BuildFootstepMotionInScratch(*source);
         StampFootstepPhasesIntoKeys(*source, source->footsteps, true);
         MakeRotationsContinuous(*source);
-        BuildAirbornePeriods(*source);
         if (import.reduceKeys) {
             // The display record stays free of footsteps: the next conversion may do without them.
             SkeletonRecord& reference = GetWorkRecord(WorkRecord::CaptureFit);
@@ -408,7 +406,6 @@ class Conversion {
         SetFreeForm(rig, false);
         rig.motionStartFrame = walk.motionStartFrame;
         rig.motionEndFrame = walk.motionEndFrame;
-        BuildAirbornePeriods(rig);
     }
 
     void GoToKeptFootsteps() {

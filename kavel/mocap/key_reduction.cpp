@@ -13,7 +13,6 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/head_keys.h"
@@ -388,7 +387,6 @@ class Reduction {
             default: {
                 HeadKeys keys(target, job.reference);
                 Reduce(keys, CapturePart::Neck, kRadians);
-                if (job.onFootsteps) BuildAirbornePeriods(target);
                 MakeRotationsContinuous(target);
             }
         }
@@ -416,7 +414,6 @@ class Reduction {
     }
 
     void FollowFootsteps() {
-        if (job.onFootsteps) BuildAirbornePeriods(target);
         MakeRotationsContinuous(target);
         if (!target.freeForm && target.scratch) RefitComKeysToFootsteps(target);
     }

@@ -6,7 +6,6 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/key_track_setup.h"
@@ -63,7 +62,6 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     BeginWithFormerArms(record, scratch, time);
     ReplaceMotionFromTime(record, scratch, time);
     footsteps.Rebuild();
-    BuildAirbornePeriods(record);
     int first = footsteps.count;
     for (int side = 0; side < 2; ++side) {
         int slot = 0, step = 0, support = 0;

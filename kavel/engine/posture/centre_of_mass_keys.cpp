@@ -127,7 +127,6 @@ void EvaluateVerticalAtTime(SkeletonRecord& record, const VerticalKeyList& list,
             out.reach[side] = float(Lerp(key.reach[side], next.reach[side], fraction));
             out.phase[side] =
                 FootstepStateAtTime(leg.records[legKey].footstepPhase, leg.track->keys[legKey].time, time);
-            out.airborne[side] = key.airborne[side];
         }
     if (IsFreeFormAtTime(record, time)) out.phase[0] = out.phase[1] = InAir;
     EvaluateVerticalPair(list, parameter, &out.comHeight, &out.height);

@@ -6,7 +6,6 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/foot_contact.h"
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/chain_key_files.h"
 #include "kavel/engine/posture/head_keys.h"
@@ -453,7 +452,6 @@ void FinishKeys(SkeletonRecord& record) {
         record.footsteps.timeBase = GetTicksPerFrame();
     }
     UpdateMotionRange(record);
-    BuildAirbornePeriods(record);
     MakeRotationsContinuous(record);
 }
 

@@ -23,7 +23,6 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
@@ -330,7 +329,6 @@ static std::optional<KeyedSteps> RefitOnFootsteps(SkeletonRecord& record, const 
     std::optional<KeyedSteps> steps;
     {
         const OnFormerLegs legs(record, former);
-        BuildAirbornePeriods(record);
         RefitComKeysToFootsteps(record);
         steps.emplace(record);
         // Where footsteps grow with the figure, a body that came down for them stays as low in proportion.
@@ -374,17 +372,14 @@ static std::optional<KeyedSteps> RefitOnFootsteps(SkeletonRecord& record, const 
     }
 
     ReapplyComKeysToFootsteps(record);
-    BuildAirbornePeriods(record);  // a swinging foot hangs on a body in flight
     AdaptLegKeysToFootsteps(record, 0, last);
     // Footsteps that stay where they are may lie too far apart for shorter legs.
     ReapplyVerticalKeyHeights(record, 0, last,
                               scaleAll ? HeightOf::LegLengths : HeightOf::LegLengthsWithinReach);
     KeepWantedHeights(record, wantedHeights);
-    BuildAirbornePeriods(record);
     AdaptLegKeysToFootsteps(record, 0, last);  // from the new heights
     MakeRotationsContinuous(record);
     UpdateKeyFootstepPhases(record);
-    BuildAirbornePeriods(record);
     if (DoFeetStandElsewhere(record, former)) UpdateFootstepsFromLegKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, last);
     RefitComKeysToFootsteps(record);

@@ -17,7 +17,6 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/key_marks.h"
 #include "kavel/engine/posture/limbs/hand_foot_pose.h"
@@ -232,7 +231,6 @@ void FitFootstepsToKeys(SkeletonRecord& record) {
     for (LimbRecord& leg : record.legs)
         for (LimbKeyRecord& key : leg.keys.records.EditAll()) UpdateAnglesFromQuat(key.pose);
     UpdateKeyFootstepPhases(record);  // keys of a layer know of no footsteps
-    BuildAirbornePeriods(record);
     UpdateVerticalKeysAndLegReach(record, 0, record.motionEndFrame, 1);
     UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
