@@ -8,6 +8,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/footsteps/creation_settings.h"
@@ -332,13 +333,18 @@ TEST_F(MotionFiles, LeaveFeetPlantedOnLegsOfAnyBuild) {
 }
 
 TEST_F(MotionFiles, BringABodyWithoutKeysToItsPlantedFeet) {
-    KavMaster &model = MakeRig({}, {70, 20, 0}, 90), &rig = MakeRig();
+    KavMaster& model = MakeRig({}, {70, 20, 0}, 90);
     for (const int leg : {part::LeftLeg, part::RightLeg}) model.SetPlantedKey(0, model.GetNode(leg, 2));
-    Save(model);
-    EXPECT_TRUE(model.records.record->turnKeys.records.empty()) << "of the file alone";
-    ASSERT_TRUE(Load(rig));
-    for (const int limb : kLimbs)
-        EXPECT_LT(Length(PlaceOf(rig.GetNode(limb, 2)) - PlaceOf(model.GetNode(limb, 2))), 0.1f) << limb;
+    for (const bool onLayer : {false, true}) {
+        if (onLayer) model.CreateLayer(1, "wave");  // the current one from now on
+        Save(model);
+        EXPECT_TRUE(GetBaseLayer(*model.records.record).turnKeys.records.empty()) << "of the file alone";
+        KavMaster& rig = MakeRig();
+        ASSERT_TRUE(Load(rig));
+        for (const int limb : kLimbs)
+            EXPECT_LT(Length(PlaceOf(rig.GetNode(limb, 2)) - PlaceOf(model.GetNode(limb, 2))), 0.1f)
+                << limb << onLayer;
+    }
 }
 
 TEST_F(MotionFiles, InMetresMoveRigsInCentimetres) {
