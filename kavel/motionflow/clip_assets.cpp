@@ -171,14 +171,15 @@ struct SavedClip {
     std::string path;
 };
 
-// The file's name in the folder, with a number when another clip of this run has it.
+// The file's name in the folder, with a number when another clip of this run has it. What is written is a motion
+// file, also of a clip that came from footsteps.
 std::string NewClipPath(const std::string& folder, const std::string& file, const std::vector<SavedClip>& saved) {
-    std::string name, extension;
-    SplitFilename(file, nullptr, &name, &extension);
-    std::string path = folder + "/" + name + extension;
+    std::string name;
+    SplitFilename(file, nullptr, &name, nullptr);
+    std::string path = folder + "/" + name + ".kav";
     const auto isTaken = [&](const SavedClip& clip) { return clip.path == path; };
     for (int number = 1; std::any_of(saved.begin(), saved.end(), isTaken); ++number)
-        path = folder + "/" + name + "_" + std::to_string(number) + extension;
+        path = folder + "/" + name + "_" + std::to_string(number) + ".kav";
     return path;
 }
 

@@ -100,6 +100,11 @@ TEST_F(FlowWindows, SaveClipsWithoutLosingAnyOfThem) {
     save({IDNO, IDNO, IDYES});
     EXPECT_EQ(std::filesystem::file_size(walk), 5u);
     EXPECT_GT(std::filesystem::file_size(run), 100u);
+
+    // Footsteps become a motion.
+    flow.GetSnippet(Turn)->fileName = IAssetManager::Get().AssetFor((folder + "/steps.stp").c_str());
+    save({IDYES, IDYES, IDYES});
+    EXPECT_EQ(flow.GetSnippet(Turn)->fileName.FileName(), folder + "/steps.kav");
 }
 
 TEST_F(FlowWindows, BuildAScriptFromClipsThatAreLinkedInTheGraph) {
