@@ -369,7 +369,6 @@ void ReadLayer(SkeletonRecord& record) {
     for (LimbRecord& arm : record.arms) read(arm, true);
 }
 
-// How a scene shows its rig. A motion that comes into another leaves it as it is shown there.
 void ReadInPlace(SkeletonRecord& record) {
     constexpr int kLastKind = 2;
     record.inPlace = ReadInt();
@@ -413,7 +412,6 @@ void ReadPosedKeys(SkeletonRecord& record) {
         const int end = int(std::min(keys.end, all));
         for (int k = int(keys.first); k < end; ++k) SetPoser(track, k, keys.posedBy);
     }
-    fileReading.TellsPosers |= isTold;
 }
 
 // Records and track of a part are stored apart. Where a file holds more of one than of the other, only pairs
