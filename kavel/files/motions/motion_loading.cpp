@@ -146,7 +146,7 @@ bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& l
     if (isOld || load.options.ZeroFootHeight) {
         FitToFigure(master, load, isOld);
     } else {
-        KeyedSteps(record).Restore();
+        StoreLegKeysOnFootsteps(record);
     }
     return true;
 }
