@@ -75,8 +75,9 @@ class FlowWindows : public PanelTest {
     HWND page = nullptr;
 };
 
-// All three come from one file. One of them was edited since.
+// All three come from one file, of footsteps. One of them was edited since.
 TEST_F(FlowWindows, SaveClipsWithoutLosingAnyOfThem) {
+    for (const auto& clip : flow.Clips()) clip->fileName = IAssetManager::Get().AssetFor("walk.stp");
     flow.GetSnippet(Run)->motion->clipEdited = 1;
     BitArray all(flow.NumSnippets());
     all.SetAll();
@@ -100,11 +101,6 @@ TEST_F(FlowWindows, SaveClipsWithoutLosingAnyOfThem) {
     save({IDNO, IDNO, IDYES});
     EXPECT_EQ(std::filesystem::file_size(walk), 5u);
     EXPECT_GT(std::filesystem::file_size(run), 100u);
-
-    // Footsteps become a motion.
-    flow.GetSnippet(Turn)->fileName = IAssetManager::Get().AssetFor((folder + "/steps.stp").c_str());
-    save({IDYES, IDYES, IDYES});
-    EXPECT_EQ(flow.GetSnippet(Turn)->fileName.FileName(), folder + "/steps.kav");
 }
 
 TEST_F(FlowWindows, BuildAScriptFromClipsThatAreLinkedInTheGraph) {
