@@ -90,10 +90,8 @@ Interval RoomOfKey(const NodeKeys& keys, int i) {
     const int frame = GetTicksPerFrame();
     int first = 0, last = LATEST_FRAME * frame;
     if (!keys.record->freeForm) keys.record->footsteps.GetTimeRange(&first, &last);
-    const int previous = keys.track->PrevKeyInLinkTracks(i, keys.linkTracks),
-              next = keys.track->NextKeyInLinkTracks(i, keys.linkTracks);
-    if (previous != i) first = keys.track->keys[previous].time + frame;
-    if (next != i) last = keys.track->keys[next].time - frame;
+    if (i > 0) first = keys.track->keys[i - 1].time + frame;
+    if (i + 1 < keys.track->GetNumKeys()) last = keys.track->keys[i + 1].time - frame;
     return {first, last};
 }
 
