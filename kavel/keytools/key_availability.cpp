@@ -87,9 +87,8 @@ void GetKeyButtonStates(KavMaster& rig, int& maySet, int& mayUpdate, int& third,
 }
 
 bool IsKeyToolActionEnabled(KavMaster& rig, int action) {
-    const bool mirrors = action == rig_actions::Mirror || action == rig_actions::MirrorInPlace;
-    if (!mirrors && (action < rig_actions::ExtraTracks || action > rig_actions::ClearAll)) return true;
-    return !rig.IsBaseWithLayersAndSwitches() && !(mirrors && rig.IsUpperLayerActive());
+    if (action < rig_actions::ExtraTracks || action > rig_actions::ClearAll) return true;
+    return !rig.IsBaseWithLayersAndSwitches() && !(action == rig_actions::Mirror && rig.IsUpperLayerActive());
 }
 
 }  // namespace kavel
