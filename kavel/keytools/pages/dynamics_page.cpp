@@ -26,7 +26,6 @@ void OpenPage(HWND page) {
 
 void SetType(KavMaster& master, int type) {
     SkeletonRecord& record = *master.records.record;
-    const RigEdit step(master, text::DynamicsAndAdaptation);
     record.dynamicsType = type;
     if (record.horizontalKeys.records.empty())
         record.balanceFactor = record.horizontalCurrent.balanceFactor = 0;
