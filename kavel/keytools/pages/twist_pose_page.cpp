@@ -91,14 +91,12 @@ bool GoTo(KavMaster& master, int step) {
 void OnList(KavMaster& master, HWND page, int notification) {
     const HWND list = GetDlgItem(page, PoseList);
     const int part = keyInfoSelection.selectedPart;
-    if (notification == CBN_SETFOCUS || notification == CBN_SELCHANGE) EndTypedName();
     SwitchAccelerators(notification, CBN_SETFOCUS, CBN_KILLFOCUS);
     if (notification == CBN_DROPDOWN) UpdateTwistPoseRollout(master);
     if (notification == CBN_EDITCHANGE) {
         char name[sizeof TwistPose::name] = "";
         GetWindowText(list, name, sizeof name);
-        TakeTypedName(list, text::Rename,
-                      [&] { master.SetTwistPoseName(part, GetCurrentTwistPoseIndex(master, part), name); });
+        master.SetTwistPoseName(part, GetCurrentTwistPoseIndex(master, part), name);
     }
     if (notification != CBN_SELCHANGE) return;
     SetCurrentTwistPose(master, part, int(SendMessage(list, CB_GETCURSEL, 0, 0)));
