@@ -129,6 +129,10 @@ void Command(KavMaster& master, HWND page, int id, int notification) {
         SwitchTracks(master, page, id);
     if (id == keyframing_tools_page::AllTracksInView)
         master.SetShowAllTracksInTV(IsDlgButtonChecked(page, id) != 0);
+    if (id == keyframing_tools_page::BodySpaceNeck) {
+        const RigEdit step(master, text::BodySpaceNeck);
+        master.SetBodySpaceNeckRotation(IsDlgButtonChecked(page, id) != 0);
+    }
     if (id == keyframing_tools_page::MultipleKeys) master.DoSetMultipleKeysDlg();
     if (id == keyframing_tools_page::ParentLinks)
         keyToolOptions.keyParentLinks = !keyToolOptions.keyParentLinks;
