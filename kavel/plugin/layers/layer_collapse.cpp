@@ -164,11 +164,12 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
 // Keys that lead the motion in their own way do so below, too.
 void LayerBaking::TakeCurves(int part) {
     const KeyTrack& own = *GetPartKeyTrack(layer, part);
+    const KeyTrack& former = *GetPartKeyTrack(below, part);
     KeyTrack& track = *GetPartKeyTrack(baked, part);
     const int linkTracks = track.separateTracks ? track.linkTrackCount : 1;
     for (int i = 0; i < own.GetNumKeys(); ++i) {
         const int time = own.keys[i].time;
-        if (!track.HasKeyAtTime(time)) continue;
+        if (!track.HasKeyAtTime(time) || former.HasKeyAtTime(time)) continue;
         const int key = track.FindKeyAtOrBeforeTime(time);
         for (int l = 0; l < linkTracks; ++l) {
             if (!own.separateTracks || own.IsKeyInLinkTrack(i, l))
