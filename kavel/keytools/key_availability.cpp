@@ -14,10 +14,10 @@
 namespace kavel {
 namespace {
 
-bool IsCentreAloneWithoutTracks(KavMaster& master) {
+bool IsCentreAloneWithoutTracks(KavMaster& rig) {
     Interface* host = GetCOREInterface();
     return host->SelectedCount() == 1 && !comTrackSelection.trackMask &&
-           host->SelectedNode(0) == master.GetNode(part::Horizontal, 0);
+           host->SelectedNode(0) == rig.GetNode(part::Horizontal, 0);
 }
 
 bool HasCentreKeyAt(const SkeletonRecord& record, int t) {

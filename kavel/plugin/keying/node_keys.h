@@ -43,14 +43,14 @@ constexpr bool DoKeysMoveBody(int part) {
     return part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part);
 }
 // What hangs on a part stays where it is held, though the part goes another way between its keys now.
-void FollowPartBetweenKeys(KavMaster& master, int part);
-bool IsMotionFromClips(const KavMaster& master);   // of motion flow or the mixer
+void FollowPartBetweenKeys(KavMaster& rig, int part);
+bool IsMotionFromClips(const KavMaster& rig);      // of motion flow or the mixer
 bool MayEditKeys(const KavSlaveControl& control);  // not in figure mode, nor on a locked base layer
 bool AcceptsEdit(const KavSlaveControl& control);  // nor while a flow moves the rig; a script is told why
 bool HasSelectedFootsteps(const SkeletonRecord& record);
 
 // Before times of single links are edited: each link starts from where its keys are.
-void BeginTimeEdit(KavMaster& master, KeyTrack& track);
+void BeginTimeEdit(KavMaster& rig, KeyTrack& track);
 
 // A key's time can be edited step by step, as in a drag. At the end everything that depends on it follows.
 Interval RoomOfKey(const NodeKeys& keys,
