@@ -25,7 +25,6 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/hand_foot_pose.h"
@@ -33,6 +32,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -128,7 +128,6 @@ void PoseLeg(SkeletonRecord& record, int k, int side) {
 
     VerticalKeyRecord& vertical = record.verticalCurrent;
     vertical.phase[side] = phase;
-    vertical.airborne[side] = segment.flightMark;
     vertical.reach[side] = float(Length(leg.current.endPosition));
 }
 
@@ -195,8 +194,10 @@ bool StandsOnOneFootForMoment(const std::vector<GaitTransition>& transitions, bo
 void WalkUprightWherePossible(SkeletonRecord& record) {
     constexpr float kCrouched = 0.9f, kUpright = 0.95f;  // of the leg's length
     const float bend = LegReach(record.legs[0].hasExtraLink);
-    for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll())
-        if (!key.airborne[0] && key.legFraction < kCrouched * bend) key.legFraction = kUpright * bend;
+    VerticalKeyList& heights = record.verticalKeys;
+    for (int k = 0; k < int(heights.records.size()); ++k)
+        if (!IsInFlight(heights, k) && heights.records[k].legFraction < kCrouched * bend)
+            heights.records.Edit(k).legFraction = kUpright * bend;
 }
 
 // Who jumps pushes off and lands with his whole body, also where one foot leaves the ground or comes down a
@@ -269,7 +270,6 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     SampleLegsOverTransitions(record, record.motionStartFrame);
 
     MakeRotationsContinuous(record);
-    BuildAirbornePeriods(record);
     FlipLegKeysToKneeDirection(record, DoLegKeysBendBack(record));
     StoreVerticalKeyHeights(record);
     FlattenSummits(record.verticalKeys);
@@ -278,7 +278,6 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     generatingFootstepMotion = false;
 
     ReapplyVerticalKeyHeights(record, 0, end, HeightOf::LegLengths);
-    BuildAirbornePeriods(record);
     RecomputeFootstepMotion(record, true, 0, end);
     LowerSnappingKnees(record, 0, end);
     WalkUprightWherePossible(record);
@@ -377,7 +376,6 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     RemoveNeedlessKeysBesideFlights(record);
     FaceWhereFeetStand(record);
     InsertComKeysWithinReach(record);
-    ClearHorizontalKeyMarks(horizontal);
     record.turnKeys.EnforceQuatContinuity();
     UpdateHorizontalKeyFacing(horizontal, record.turnKeys, GetLegLength(record));
     ComputeTurnLeanKeys(horizontal, record.turnKeys, GetLegLength(record));

@@ -18,7 +18,6 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -86,7 +85,6 @@ void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
     int first = 0, last = 0;  // where the legs follow the body
     GetWidenedKeyRange(record, from, to, &first, &last);
     for (int i = 0; i < kMostTimes && LowerBodyOverSnappingKnees(record, from, to); ++i) {
-        BuildAirbornePeriods(record);
         AdaptMotionToFootsteps(record, first, last);
     }
 }
@@ -119,7 +117,6 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
             ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
         }
         MakeRotationsContinuous(record);
-        BuildAirbornePeriods(record);
         GetWidenedKeyRange(record, from, to, &from, &to);
         if (!followsHeights) StoreVerticalKeyHeightsBetween(record, from, to);
         KeepSwingingFeetUp(record, from, to, newHeights, edited);
@@ -167,7 +164,6 @@ void FollowBodysAngles(SkeletonRecord& record, int from, int to) {
     const SolvedLegs legs(record);
     if (followsHeights) {
         ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
-        BuildAirbornePeriods(record);
     }
     AdaptLegKeysToFootsteps(record, from, to);
     if (followsHeights) LowerSnappingKnees(record, from, to);

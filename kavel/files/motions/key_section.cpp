@@ -6,7 +6,6 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/foot_contact.h"
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/chain_key_files.h"
 #include "kavel/engine/posture/head_keys.h"
@@ -118,21 +117,8 @@ void WritePart(int tag, const KeyTrack& track, WriteRecords writeRecords) {
     WriteTagged(std::uint16_t(tag + 1), [&] { track.Write(); });
 }
 
-// Where the footsteps take the keys of a foot. Only scenes keep it, behind the keys, where former versions
-// skip it.
-void WriteKeyedPlaces(const LimbKeyList& keys) {
-    if (FileStream.GetMode() != IOProcessor::Scene) return;
-    FileStream.WriteInt(int(keys.records.size()));
-    for (const LimbKeyRecord& key : keys.records)
-        for (const Point* place : {&key.footstepPoint, &key.keyedPosition})
-            FileStream.WriteFloat4(place->Floats());
-}
-
 void WriteLimb(int tag, const LimbRecord& limb) {
-    WritePart(tag, *limb.keys.track, [&] {
-        WriteLimbKeyList(limb, limb.keys);
-        if (IsLegLimb(limb)) WriteKeyedPlaces(limb.keys);
-    });
+    WritePart(tag, *limb.keys.track, [&] { WriteLimbKeyList(limb, limb.keys); });
 }
 
 void WriteChain(int tag, ChainRecord& chain) {
@@ -253,23 +239,9 @@ bool TakesKeys(const SkeletonRecord& record, bool isArm) {
     return !isArm || record.armCount > 0 || FileStream.GetMode() == IOProcessor::Scene;
 }
 
-// Scenes once told behind the poses of a leg who posed it. Its track comes after them.
-std::vector<int> formerPosers;
-
 void SetPoser(KeyTrack& track, int key, int poser) {
     const bool isKnown = int(PosedBy::Recording) <= poser && poser <= int(PosedBy::Animator);
     track.keys.Set(key, &Key::posedBy, isKnown ? PosedBy(poser) : PosedBy::Unknown);
-}
-
-void ReadKeyedPlaces(LimbKeyList& keys) {
-    formerPosers.clear();
-    if (FileStream.GetMode() != IOProcessor::Scene) return;  // clips' files are read while a scene is
-    fileReading.HasKeyedPlaces = FileStream.BytesLeft() > 0;
-    if (!fileReading.HasKeyedPlaces) return;
-    if (ReadInt() != int(keys.records.size())) return FileStream.SetFailed();
-    for (LimbKeyRecord& key : keys.records.EditAll())
-        for (Point* place : {&key.footstepPoint, &key.keyedPosition}) FileStream.ReadFloat4(place->Floats());
-    while (FileStream.IsGood() && FileStream.BytesLeft() > 0) formerPosers.push_back(ReadInt());
 }
 
 void ReadPosers(SkeletonRecord& record) {
@@ -287,14 +259,8 @@ void ReadLimb(SkeletonRecord& record, int id, bool isTrack) {
     LimbRecord& limb = *GetLimbRecordOfPart(record, id);
     const bool isArm = IsArmGroupPartId(id);
     LimbKeyList& list = TakesKeys(record, isArm) ? limb.keys : DroppedKeys<LimbKeyList>();
-    if (!isTrack) {
-        ReadLimbKeyList(limb, list, record.layerBelow != nullptr);
-        if (!isArm) ReadKeyedPlaces(list);
-        return;
-    }
+    if (!isTrack) return ReadLimbKeyList(limb, list, record.layerBelow != nullptr);
     ReadTrack(*list.track);
-    if (!isArm && formerPosers.size() == list.track->keys.size())
-        for (int i = 0; i < int(formerPosers.size()); ++i) SetPoser(*list.track, i, formerPosers[i]);
     if (&list != &limb.keys) return;
     TakeSeparateTracks(record, isArm ? kArmGroup : kLegGroup, *list.track);
 }
@@ -369,7 +335,6 @@ void ReadLayer(SkeletonRecord& record) {
     for (LimbRecord& arm : record.arms) read(arm, true);
 }
 
-// How a scene shows its rig. A motion that comes into another leaves it as it is shown there.
 void ReadInPlace(SkeletonRecord& record) {
     constexpr int kLastKind = 2;
     record.inPlace = ReadInt();
@@ -413,7 +378,6 @@ void ReadPosedKeys(SkeletonRecord& record) {
         const int end = int(std::min(keys.end, all));
         for (int k = int(keys.first); k < end; ++k) SetPoser(track, k, keys.posedBy);
     }
-    fileReading.TellsPosers |= isTold;
 }
 
 // Records and track of a part are stored apart. Where a file holds more of one than of the other, only pairs
@@ -453,8 +417,6 @@ void FinishKeys(SkeletonRecord& record) {
         record.footsteps.timeBase = GetTicksPerFrame();
     }
     UpdateMotionRange(record);
-    ClearHorizontalKeyMarks(record.horizontalKeys);
-    BuildAirbornePeriods(record);
     MakeRotationsContinuous(record);
 }
 
@@ -532,6 +494,8 @@ SectionResult ReadKeys(SkeletonRecord& record, int tag) {
             break;
         case kHorizontalTrack:
             ReadTrack(*record.horizontalKeys.track);
+            // Footsteps lock no key of the path on the ground.
+            for (Key& key : record.horizontalKeys.track->keys.EditAll()) key.footstepLocked = 0;
             break;
         case kTurn:
             ReadTurnKeyList(record.turnKeys);

@@ -208,18 +208,6 @@ Point OnFootsteps(const FootprintTrack& track, int side, const Point& place, flo
     return point;
 }
 
-// Whether the foot is where its footsteps, and the place that it was keyed at, take it, or lifted from there.
-bool IsOnItsWay(const SkeletonRecord& record, const LimbRecord& leg, int side, const LimbKeyRecord& key,
-                int time) {
-    constexpr float kNear = 0.03f;  // in leg lengths
-    const Point place = PlaceFreeFoot(record, leg, side, key, time,
-                                      GetKeyedPlace(key, record.footsteps, side, leg.totalLength, time));
-    const Matrix base = GetBaseOfFreeFoot(record, leg);
-    const Vec off = base * key.endPosition - base * place;
-    const float near = kNear * leg.totalLength;
-    return std::hypot(off.x, off.z) < near && off.y > -near;
-}
-
 }  // namespace
 
 bool SinksAboutFormerPivot(const LimbRecord& leg, int k, const Point& ownPlace) {
@@ -362,6 +350,11 @@ void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to) {
                 StoreLegKeyOnFootsteps(record, side, k);
         });
     }
+}
+
+void StoreLegKeysOnFootsteps(SkeletonRecord& record) {
+    const WithoutNewFootsteps own(record);
+    UpdateLegKeysFromFootsteps(record, 0, INT_MAX);
 }
 
 void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
@@ -533,80 +526,6 @@ void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& for
             key.footstepPoint = place.footstepPoint;
             key.keyedPosition = formerKey.keyedPosition;
         }
-    }
-}
-
-// Whether a foot that turns back so had rolled on, as one does that has to reach its place.
-static bool RollsBack(const Rotation& turn, bool isOnHeel) {
-    constexpr float kNoticeable = 0.01f;
-    const float back = (turn.w < 0) == isOnHeel ? -turn.z : turn.z;
-    return back > kNoticeable && std::hypot(turn.x, turn.y) < kNoticeable;
-}
-
-KeyedSteps::KeyedSteps(SkeletonRecord& record) : record_(&record) {
-    const WithoutNewFootsteps own(record);
-    const FootprintTrack& track = record.footsteps;
-    for (int side = 0; side < 2; ++side) {
-        const LimbRecord& leg = record.legs[side];
-        for (int k = 0; k < int(leg.keys.records.size()) && !track.sideLists[side].empty(); ++k) {
-            LimbKeyRecord key = leg.keys.records[k];
-            const int time = leg.keys.track->keys[k].time;
-            const bool isFromFile = key.keyedPosition == Point();
-            if (!IsFree(key) && key.footstepPhase < InAir) {
-                const double reach = Length(key.endPosition) / leg.totalLength;
-                if (isFromFile)
-                    key.keyedPosition =
-                        key.endPosition *
-                        float((1 - kStretched / std::max(reach, kStretched)) / leg.totalLength);
-                rolls_.push_back({side, k, time, key.pose.footstepRotation, key.keyedPosition});
-                continue;
-            }
-            if (!IsFree(key) || key.footstepPhase < InAir || key.ikSpace != 0) continue;
-            EvaluateAtKey(record, leg, k);
-            if (isFromFile) {
-                key.footstepPoint = OnFootsteps(track, side, key.firstPivot, leg.totalLength, time);
-                key.keyedPosition = key.endPosition;
-                key.keyedPosition *= 1 / leg.totalLength;
-            }
-            if (!IsOnItsWay(record, leg, side, key, time)) continue;
-            swings_.push_back({side, k, time, key.footstepPoint, key.keyedPosition});
-        }
-    }
-    UpdateLegKeysFromFootsteps(record, 0, INT_MAX);
-    for (Swing& swing : swings_) {
-        const LimbKeyRecord& key = record.legs[swing.side].keys.records[swing.key];
-        swing.beyondFootstepPoint -= key.footstepPoint;
-        swing.beyondKeyedPosition -= key.keyedPosition;
-    }
-    std::erase_if(rolls_, [&record](Roll& roll) {
-        const LimbKeyRecord& key = record.legs[roll.side].keys.records[roll.key];
-        roll.back = roll.back * Inverse(key.pose.footstepRotation);
-        roll.beyondKeyedPosition -= key.keyedPosition;
-        return !RollsBack(roll.back, IsOnHeel(key));
-    });
-}
-
-void KeyedSteps::Restore() const {
-    const WithoutNewFootsteps own(*record_);
-    const auto keyOf = [this](const auto& foot) -> LimbKeyRecord* {
-        LimbKeyList& keys = record_->legs[foot.side].keys;
-        const bool isThere =
-            foot.key < int(keys.records.size()) && keys.track->keys[foot.key].time == foot.time;
-        return isThere ? &keys.records.Edit(foot.key) : nullptr;
-    };
-    for (const Swing& swing : swings_) {
-        LimbKeyRecord* key = keyOf(swing);
-        if (!key) continue;
-        key->footstepPoint += swing.beyondFootstepPoint;
-        key->keyedPosition += swing.beyondKeyedPosition;
-        key->firstPivot = GetKeyedPlace(*key, record_->footsteps, swing.side,
-                                        record_->legs[swing.side].totalLength, swing.time);
-    }
-    for (const Roll& roll : rolls_) {
-        LimbKeyRecord* key = keyOf(roll);
-        if (!key) continue;
-        key->pose.footstepRotation = roll.back * key->pose.footstepRotation;
-        key->keyedPosition += roll.beyondKeyedPosition;
     }
 }
 
