@@ -235,8 +235,7 @@ void SetNumber(const ScriptRig& found, const NumberProperty& row, Name* property
     const double number = ValueToNumber(row.kind, value);
     ExpectInRange(row.name, number, row.low, row.high);
     if (row.gate == GateAfter) ExpectFigureMode(rig);
-    const bool isSetAlready = row.kind == Switch && (number != 0) == (row.get(rig) != 0);
-    if (!isSetAlready) row.set(rig, number);
+    row.set(rig, number);
     if (row.kind == Whole && row.gate == GateAfter && int(row.get(rig)) != int(number))
         Warn(text::NotWithStructure, Name::intern(row.name));
 }
@@ -336,9 +335,7 @@ void SetRigProperty(Control* controller, Name* property, int, Value* value) {
     } else if (const auto* row = Find(modes, property)) {
         SetMode(found, row->bit, value);
     } else if (const auto* row = Find(displaySettings, property)) {
-        constexpr int FOOTSTEPS = 4, NUMBERS = 8;  // which stand on footsteps
-        const int others =
-            rig.GetDisplaySettings() & ~(row->bit == FOOTSTEPS ? FOOTSTEPS | NUMBERS : row->bit);
+        const int others = rig.GetDisplaySettings() & ~row->bit;
         rig.SetDisplaySettings(value->as_bool() ? others | row->bit : others);
     } else if (Is(property, "fsGroundDuration")) {
         rig.SetFSGroundDuration(Duration("fsGroundDuration", value, 2, "2"));
