@@ -414,17 +414,20 @@ void RollFootOn(SkeletonRecord& record, int side, int k, float angle) {
     leg.keys.records.Edit(k) = leg.current;
 }
 
+bool IsLegLocked(int side) {
+    return adaptLocks[side == 0 ? AdaptLockRightLeg : AdaptLockLeftLeg] != 0;
+}
+
 void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
     const SolvedLegs legs(record);
     const FootprintTrack& track = record.footsteps;
     for (int side = 0; side < 2; ++side) {
         if (track.sideLists[side].empty()) continue;
         LimbRecord& leg = record.legs[side];
-        const bool locked = adaptLocks[side == 0 ? AdaptLockRightLeg : AdaptLockLeftLeg] != 0;
         ChangeKeysBetween(leg.keys, from, to, [&](int k, int time) {
             if (IsHeldByIKObject(leg, leg.keys.records[k])) return;
             const bool planted = track.GetPhaseAt(side, time) < InAir;
-            if (!planted && locked) {
+            if (!planted && IsLegLocked(side)) {
                 UpdateLegKeyWorldFromBody(record, side, k);
                 FootstepKeyFromWorld(leg.keys.records.Edit(k), track, side, leg.totalLength, time);
                 return;

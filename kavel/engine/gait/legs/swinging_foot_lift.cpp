@@ -280,6 +280,7 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings,
                       const LiftedFeet& lifted) {
     return LiftAndRecordTiming(record, [&] {
         for (int side = 0; side < 2; ++side) {
+            if (swings == Swings::Edited && IsLegLocked(side)) continue;
             const LimbKeyList& list = record.legs[side].keys;
             for (int k = int(list.records.size()) - 1; k >= 0 && swings == Swings::New; --k) {
                 int first = 0, last = 0;
