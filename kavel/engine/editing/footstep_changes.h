@@ -8,7 +8,6 @@
 
 namespace kavel {
 
-struct FootprintTrack;
 struct SkeletonRecord;
 
 struct FootstepChanges {
@@ -18,7 +17,6 @@ struct FootstepChanges {
     bool endChanged = false;   // of the whole motion
     bool bodyStays = false;    // where its keys have it: these were edited, and the footsteps found from them
     NewTimes newTimes;         // where one stride got longer or shorter, and all others stay as they are
-    const FootprintTrack* former = nullptr;  // when the keys went over them; null: as now
 };
 
 // The keys keep their places in the gait, and the motion follows. False when keys would lie out of order: the
