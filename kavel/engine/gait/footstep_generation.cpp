@@ -280,7 +280,6 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     ReapplyVerticalKeyHeights(record, 0, end, HeightOf::LegLengths);
     BuildAirbornePeriods(record);
     RecomputeFootstepMotion(record, true, 0, end);
-    LowerSnappingKnees(record, 0, end);
     WalkUprightWherePossible(record);
     // Nobody has raised the body yet: it goes as high as its legs support it.
     for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll())

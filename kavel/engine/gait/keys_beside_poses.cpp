@@ -6,7 +6,6 @@
 #include <ranges>
 #include <vector>
 
-#include "kavel/engine/gait/body/body_dips.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
@@ -71,31 +70,6 @@ float GetHighestBesidePoses(const SkeletonRecord& record, int key) {
             highest = std::min(highest, list.records[k].legFraction + GetWayFromPose(away));
     });
     return highest;
-}
-
-void RecognisePosedHeights(SkeletonRecord& record) {
-    constexpr float kLowered = 0.01f, kExact = 0.001f;  // in leg lengths
-    if (record.freeForm || record.footsteps.count == 0) return;
-    const WithoutNewFootsteps own(record);
-    const VerticalKeyList& list = record.verticalKeys;
-    SharedList<Key>& keys = list.track->keys;
-    const int count = int(list.records.size());
-    std::vector<float> heights;
-    for (int k = 0; k < count; ++k) heights.push_back(GetDipOfKey(record, k).height / StandingLength(record));
-    const auto isLowered = [&](int k) { return heights[k] < list.records[k].legFraction - kLowered; };
-    for (int pose = 0; pose < count; ++pose) {
-        if (IsKeyedFrameByFrame(*list.track, pose)) continue;
-        const auto getWay = [&](int away) { return list.records[pose].legFraction + GetWayFromPose(away); };
-        bool isFollowed = false;
-        ForEachKeyAround(keys, pose, [&](int k, int away) {
-            if (isLowered(k) && std::abs(heights[k] - getWay(away)) < kExact) isFollowed = true;
-        });
-        if (!isFollowed) continue;
-        keys.Set(pose, &Key::posedBy, PosedBy::Animator);
-        ForEachKeyAround(keys, pose, [&](int k, int away) {  // legs may have brought it down still more
-            if (isLowered(k) && heights[k] < getWay(away) + kExact) keys.Set(k, &Key::posedBy, PosedBy::Gait);
-        });
-    }
 }
 
 }  // namespace kavel

@@ -19,8 +19,5 @@ float GetWayFromPose(int time);
 // How high a key of the body's height may be beside such poses, in leg lengths over the ground; infinite
 // without any. Only poses have a part in that, so that other keys change nothing.
 float GetHighestBesidePoses(const SkeletonRecord& record, int key);
-// Former motion files don't tell who posed a key. On the figure that it was made for, keys that were
-// lowered just that far tell that they are the gait's, and which pose they follow.
-void RecognisePosedHeights(SkeletonRecord& record);
 
 }  // namespace kavel

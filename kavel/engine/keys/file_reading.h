@@ -27,7 +27,6 @@ struct FileReading {
     int ReadingCopiesFromScene = 0;        // copy collections in a scene file
     int FileVersion = kNewestFileVersion;  // of what is being read
     bool HasKeyedPlaces = false;           // leg keys came with where their footsteps take them
-    bool TellsPosers = false;              // keys of a motion file came with who posed them
     int FileIsNewer = 0;                   // than this program, as of the last file read
     int FileIsOlder = 0;
 

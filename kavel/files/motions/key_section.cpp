@@ -413,7 +413,6 @@ void ReadPosedKeys(SkeletonRecord& record) {
         const int end = int(std::min(keys.end, all));
         for (int k = int(keys.first); k < end; ++k) SetPoser(track, k, keys.posedBy);
     }
-    fileReading.TellsPosers |= isTold;
 }
 
 // Records and track of a part are stored apart. Where a file holds more of one than of the other, only pairs

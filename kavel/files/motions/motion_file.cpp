@@ -206,7 +206,6 @@ bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* h
     }
     fileReading.FileVersion = fileReading.FileIsOlder = fileReading.FileIsNewer = 0;
     fileReading.LoadingFromScene = 0;
-    fileReading.TellsPosers = false;
     const LayerFile layerFile(how.layer != kAllLayers);
     const FrameRateQuestion question(how.asksFrameRate);
     fileReading.storedTicksPerFrame = base.footsteps.timeBase = GetTicksPerFrame();

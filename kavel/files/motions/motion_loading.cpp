@@ -5,9 +5,7 @@
 #include <optional>
 
 #include "kavel/copypaste/layer_commands.h"
-#include "kavel/engine/editing/recognised_gait.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
-#include "kavel/engine/gait/keys_beside_poses.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
@@ -114,10 +112,6 @@ void FitToFigure(KavMaster& master, const MotionLoad& load, bool isOld) {
     ScaledStart start(record);
     const FormerFigure& former =
         StoreFormerFigure(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
-    {
-        const OnFormerLegs legs(record, former);
-        if (!fileReading.TellsPosers) RecognisePosedHeights(record);
-    }
     FitLegKeysToLinks(record, former);
     RefitMotionToFigure(record, &master, load.scaleStrides, load.options.ZeroFootHeight, isOld);
     if (load.scalesStart) start.Apply(master, record, load.options.ZeroFootHeight);
@@ -152,7 +146,6 @@ bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& l
     if (isOld || load.options.ZeroFootHeight) {
         FitToFigure(master, load, isOld);
     } else {
-        if (!fileReading.TellsPosers) RecognisePosedHeights(record);
         KeyedSteps(record).Restore();
     }
     return true;
@@ -181,7 +174,6 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     MotionOnOwnFigure ofFile(path);
     if (!ReadMotionFile(base, path, &table, &places, how)) return false;
 
-    const bool tellsPosers = fileReading.TellsPosers;
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
     const bool keepsFigure = load.layer > 0 || !load.options.MatchFileStructure;
     if (hasFigure && keepsFigure) TakeXtrasByName(base, xtras, table, ofFile, load.layer);
@@ -223,7 +215,6 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     ReportMissingObjects(load.promptMode, path, TakeHostObjects(master, grips, places));
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     if (load.layer <= 0) followers.Settle();
-    if (load.layer <= 0 && !tellsPosers) RecogniseGait(base);
     return true;
 }
 
