@@ -95,7 +95,6 @@ void RenewGait(SkeletonRecord& record, const ChangedStrides& changed) {
     {
         const QuaternionsOnly quaternions(record);
         if (!isRecorded) RenewMotion(record, span);
-        RenewLostSwings(record);
     }
     SettleFootstepMotion(record, span.start, span.end);
     TakeGeneratedAngles(record, {span.start, span.end});

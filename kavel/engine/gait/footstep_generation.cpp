@@ -8,7 +8,6 @@
 #include "kavel/engine/gait/body/body_key_lists.h"
 #include "kavel/engine/gait/body/body_segments.h"
 #include "kavel/engine/gait/body/com_generation.h"
-#include "kavel/engine/gait/body/com_within_reach.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
@@ -272,7 +271,6 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     BuildAirbornePeriods(record);
     FlipLegKeysToKneeDirection(record, DoLegKeysBendBack(record));
     StoreVerticalKeyHeights(record);
-    FlattenSummits(record.verticalKeys);
     FitLegKeysToFootsteps(record, false, true, false);
     UpdateLegKeysFromFootsteps(record, 0, end);
     generatingFootstepMotion = false;
@@ -375,7 +373,6 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     RemoveReplaceableHorizontalKeys(horizontal, record.turnKeys, 1, lastInner(), record.footsteps);
     RemoveNeedlessKeysBesideFlights(record);
     FaceWhereFeetStand(record);
-    InsertComKeysWithinReach(record);
     ClearHorizontalKeyMarks(horizontal);
     record.turnKeys.EnforceQuatContinuity();
     UpdateHorizontalKeyFacing(horizontal, record.turnKeys, GetLegLength(record));

@@ -406,22 +406,4 @@ void FollowPosesAside(SkeletonRecord& record, const Interval& changed) {
     }
 }
 
-void FollowPosesWithin(SkeletonRecord& record, const Interval& range) {
-    if (adaptLocks[AdaptLockHorizontal]) return;
-    const SharedList<Key> path = record.horizontalKeys.track->keys;
-    for (const Key& key : path)
-        if (key.posedBy == PosedBy::Animator && range.InInterval(key.time))
-            FollowPosesAside(record, {key.time, key.time});
-}
-
-void JoinBesidePoses(HorizontalKeyList& list, const FootprintTrack& footsteps, int from, int to) {
-    VisitFreeFormPeriods(footsteps, [&](const FreeFormPeriod& period) {
-        if (period.start <= from || period.end >= to) return false;
-        JoinBesidePath(list, from, period.start);
-        from = period.end + 1;
-        return false;
-    });
-    JoinBesidePath(list, from, to);
-}
-
 }  // namespace kavel

@@ -33,7 +33,6 @@ namespace kavel {
 namespace {
 
 constexpr int kRedundant = 10 * kGaitFrame;
-constexpr float kFlat = 50;               // tension
 
 // By the animator. The body may come down on a straight leg, or take its feet along.
 bool IsRaised(const VerticalKeyRecord& key) {
@@ -214,18 +213,6 @@ void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
             list.DeleteKey(k);
         else
             ++k;
-    }
-}
-
-void FlattenSummits(VerticalKeyList& list) {
-    constexpr float kSameHeight = 1.0001f;
-    for (size_t k = 1; k + 1 < list.records.size(); ++k) {
-        const VerticalKeyRecord& key = list.records[k];
-        const float highest = key.comHeight * kSameHeight;
-        if (key.airborne[0] || list.records[k - 1].comHeight > highest ||
-            list.records[k + 1].comHeight > highest)
-            continue;
-        list.track->keys.Edit(k).tcb.tension = kFlat;
     }
 }
 

@@ -44,9 +44,6 @@ float GetWantedHeight(const SkeletonRecord& record, int time, float height, Body
 
 // Deletes keys close to another that add nothing to it.
 void RemoveRedundantVerticalKeys(SkeletonRecord& record);
-// The leg that carries the body is nearly straight at the body's highest keys. On stairs the curve would run
-// past them, and the leg would have to snap straight.
-void FlattenSummits(VerticalKeyList& list);
 
 // The body's height in each frame from the first vertical key to the last and at each key, which may lie
 // between frames, and keys that give it these heights by themselves. So a motion keeps its flights when the

@@ -66,63 +66,6 @@ void ChangeKeysBetween(LimbKeyList& list, int from, int to, Change changeKey) {
     EnforceContinuity(list);
 }
 
-// A foot that goes with the body, not with its footsteps, turns aside with it; it keeps their slope.
-void HeadFootWithBody(HandFootPose& pose, const Rotation& withBody, float footstepWeight) {
-    const Rotation turn = Inverse(pose.orientation) * withBody;
-    const float length = std::hypot(turn.y, turn.w);
-    if (length < 1e-3f) return;
-    const Rotation heading = {0, turn.y / length, 0, turn.w / length};
-    pose.orientation = pose.orientation * SlerpAligned(heading, Rotation{0, 0, 0, 1}, footstepWeight);
-}
-
-bool IsOnHeel(const LimbKeyRecord& key) {
-    return !key.digitPivot && key.solePivot <= 3;
-}
-
-// How much farther than it was keyed a leg may be stretched before its foot rolls: of the leg's length.
-constexpr double kStretched = 0.01;
-
-// A foot rolls on over its toes, or backwards over its heel, as far as a leg that may be stretched so far
-// needs it to. Tells whether it did.
-bool RollToReach(SkeletonRecord& record, LimbRecord& leg, int time, double stretched) {
-    constexpr float kFarthest = 1;
-    constexpr int kHalvings = 6;
-    const LimbKeyRecord keyed = leg.current;
-    const double longest = std::max(stretched, Length(keyed.keyedPosition) + kStretched) * leg.totalLength;
-    const bool isOnHeel = IsOnHeel(keyed);
-    const auto reaches = [&](float angle) {
-        leg.current = keyed;
-        HandFootPose& pose = leg.current.pose;
-        pose.rotation =
-            MatrixMultiplyQuat(QuatToMatrix(pose.rotation), EulerToQuat({0, 0, isOnHeel ? angle : -angle}));
-        pose.orientation = MatrixMultiplyQuat(record.comMatrix, pose.rotation);
-        LimbForwardKinematics(leg);
-        SetLimbPivotFromKey(record, leg, time);
-        return Distance(leg.current.ikTarget, leg.baseWorld.origin) <= longest;
-    };
-    if (reaches(0)) return false;
-    if (!reaches(kFarthest)) {  // it stays as it was keyed
-        reaches(0);
-        return false;
-    }
-    float low = 0, high = kFarthest;
-    for (int i = 0; i < kHalvings; ++i) {
-        const float middle = (low + high) / 2;
-        (reaches(middle) ? high : low) = middle;
-    }
-    reaches(high);
-    return true;
-}
-
-// Flat on its toes before it is lifted.
-bool IsAboutToLeave(const LimbKeyList& list, int k) {
-    if (k < 1 || k + 1 >= int(list.records.size())) return false;
-    const LimbKeyRecord &former = list.records[k - 1], &key = list.records[k];
-    return key.footstepPhase == OnGround && list.records[k + 1].footstepPhase == LiftOff &&
-           former.footstepPhase == OnGround && key.digitPivot && former.digitPivot &&
-           former.pivotDigit == key.pivotDigit;
-}
-
 // A foot that was held until it comes down on its next footstep, as an animator had it, stands there anew.
 bool LandsFromHold(const LimbKeyList& list, int k) {
     return k > 0 && list.records[k].footstepPhase == TouchDown && IsHeld(list.records[k - 1]);
@@ -153,11 +96,6 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     leg.current = key;
     ComputeDigitRotations(leg, record.rootMatrix);  // toes on the ground turn with their foot
     StandOnPivot(record, leg, k, time);
-    // Only one that is about to leave rolls before the leg is too short to stand there.
-    constexpr double kLeaving = 0.985, kStanding = 1;
-    const bool leaves = key.footstepPhase == LiftOff || IsAboutToLeave(leg.keys, k);
-    if (key.footstepPhase != TouchDown && RollToReach(record, leg, time, leaves ? kLeaving : kStanding))
-        StandOnPivot(record, leg, k, time);
     leg.keys.records.Edit(k) = leg.current;
 }
 
@@ -374,16 +312,13 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
     const LegTurns turns = GetLegTurns(leg);
     UpdateLegKeyWorldFromBody(record, side, k);
     LimbKeyRecord& key = leg.keys.records.Edit(k);
-    const Rotation withBody = key.pose.orientation;
     FootstepKeyToWorld(key, record.footsteps, side, leg.totalLength, time);
     const float weight = planted ? 1 : GetFootstepWeight(record, side, key, time);
     // Who lies there was posed so: the feet turn with the body, not with the footsteps.
     if (record.footsteps.IsInFreeFormPeriod(time) && weight == 0)
         UpdateLegKeyWorldFromBody(record, side, k);
-    else {
-        if (!planted) HeadFootWithBody(key.pose, withBody, weight);
+    else
         UpdateLegKeyBodyRotation(record, side, k);
-    }
     if (planted && !IsFree(leg.keys.records[k]))
         AdaptPlantedKey(record, leg, k, time);
     else
@@ -396,21 +331,6 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
     if (record.footsteps.IsInFreeFormPeriod(time) && (holdsOnElsewhere || StaysPlanted(leg, k)))
         ComputeLimbPivotAtTime(record, leg, time);
     if (!(leg.current.endPosition == formerEnd)) SolveLegIK(leg, turns);
-    leg.keys.records.Edit(k) = leg.current;
-}
-
-void RollFootOn(SkeletonRecord& record, int side, int k, float angle) {
-    LimbRecord& leg = record.legs[side];
-    const int time = leg.keys.track->keys[k].time;
-    EvaluateBodyOnLegs(record, time, 0);
-    leg.current = leg.keys.records[k];
-    const LegTurns turns = GetLegTurns(leg);
-    HandFootPose& pose = leg.current.pose;
-    pose.rotation = MatrixMultiplyQuat(QuatToMatrix(pose.rotation), EulerToQuat({0, 0, -angle}));
-    pose.orientation = MatrixMultiplyQuat(record.comMatrix, pose.rotation);
-    LimbForwardKinematics(leg);
-    StandOnPivot(record, leg, k, time);
-    SolveLegIK(leg, turns);
     leg.keys.records.Edit(k) = leg.current;
 }
 
@@ -539,13 +459,6 @@ void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& for
     }
 }
 
-// Whether a foot that turns back so had rolled on, as one does that has to reach its place.
-static bool RollsBack(const Rotation& turn, bool isOnHeel) {
-    constexpr float kNoticeable = 0.01f;
-    const float back = (turn.w < 0) == isOnHeel ? -turn.z : turn.z;
-    return back > kNoticeable && std::hypot(turn.x, turn.y) < kNoticeable;
-}
-
 KeyedSteps::KeyedSteps(SkeletonRecord& record) : record_(&record) {
     const WithoutNewFootsteps own(record);
     const FootprintTrack& track = record.footsteps;
@@ -555,15 +468,6 @@ KeyedSteps::KeyedSteps(SkeletonRecord& record) : record_(&record) {
             LimbKeyRecord key = leg.keys.records[k];
             const int time = leg.keys.track->keys[k].time;
             const bool isFromFile = key.keyedPosition == Point();
-            if (!IsFree(key) && key.footstepPhase < InAir) {
-                const double reach = Length(key.endPosition) / leg.totalLength;
-                if (isFromFile)
-                    key.keyedPosition =
-                        key.endPosition *
-                        float((1 - kStretched / std::max(reach, kStretched)) / leg.totalLength);
-                rolls_.push_back({side, k, time, key.pose.footstepRotation, key.keyedPosition});
-                continue;
-            }
             if (!IsFree(key) || key.footstepPhase < InAir || key.ikSpace != 0) continue;
             EvaluateAtKey(record, leg, k);
             if (isFromFile) {
@@ -581,35 +485,18 @@ KeyedSteps::KeyedSteps(SkeletonRecord& record) : record_(&record) {
         swing.beyondFootstepPoint -= key.footstepPoint;
         swing.beyondKeyedPosition -= key.keyedPosition;
     }
-    std::erase_if(rolls_, [&record](Roll& roll) {
-        const LimbKeyRecord& key = record.legs[roll.side].keys.records[roll.key];
-        roll.back = roll.back * Inverse(key.pose.footstepRotation);
-        roll.beyondKeyedPosition -= key.keyedPosition;
-        return !RollsBack(roll.back, IsOnHeel(key));
-    });
 }
 
 void KeyedSteps::Restore() const {
     const WithoutNewFootsteps own(*record_);
-    const auto keyOf = [this](const auto& foot) -> LimbKeyRecord* {
-        LimbKeyList& keys = record_->legs[foot.side].keys;
-        const bool isThere =
-            foot.key < int(keys.records.size()) && keys.track->keys[foot.key].time == foot.time;
-        return isThere ? &keys.records.Edit(foot.key) : nullptr;
-    };
     for (const Swing& swing : swings_) {
-        LimbKeyRecord* key = keyOf(swing);
-        if (!key) continue;
-        key->footstepPoint += swing.beyondFootstepPoint;
-        key->keyedPosition += swing.beyondKeyedPosition;
-        key->firstPivot = GetKeyedPlace(*key, record_->footsteps, swing.side,
-                                        record_->legs[swing.side].totalLength, swing.time);
-    }
-    for (const Roll& roll : rolls_) {
-        LimbKeyRecord* key = keyOf(roll);
-        if (!key) continue;
-        key->pose.footstepRotation = roll.back * key->pose.footstepRotation;
-        key->keyedPosition += roll.beyondKeyedPosition;
+        LimbRecord& leg = record_->legs[swing.side];
+        if (swing.key >= int(leg.keys.records.size()) || leg.keys.track->keys[swing.key].time != swing.time)
+            continue;
+        LimbKeyRecord& key = leg.keys.records.Edit(swing.key);
+        key.footstepPoint += swing.beyondFootstepPoint;
+        key.keyedPosition += swing.beyondKeyedPosition;
+        key.firstPivot = GetKeyedPlace(key, record_->footsteps, swing.side, leg.totalLength, swing.time);
     }
 }
 

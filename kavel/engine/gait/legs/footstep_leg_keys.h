@@ -43,9 +43,6 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to);
 bool IsLegLocked(int side);  // its keys in the air stay as they are
 void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int key);
 
-// Rolls a foot that stands on over its toes. Once it follows its footstep again it is as it was.
-void RollFootOn(SkeletonRecord& record, int side, int key, float angle);
-
 // Whether a posed foot that turns about the point on which it stood at the key before turns into the ground:
 // the heel about the toes, or they about it. A foot that was keyed a little too low stays there.
 bool SinksAboutFormerPivot(const LimbRecord& leg, int key, const Point& ownPlace);
@@ -87,8 +84,8 @@ void LetGoOfFootsteps(LimbRecord& leg, int from);
 void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
                    const FootprintTrack& former);
 
-// Feet in the air that don't reach as far as they were keyed to go, or that were lifted off the ground there,
-// and feet that rolled on to reach the ground. All keys are stored on their footsteps as they are shown, to
+// Feet in the air that don't reach as far as they were keyed to go, or that were lifted off the ground there.
+// All keys are stored on their footsteps as they are shown, to
 // be made anew from that, and learn in the end how they were keyed, for when their footsteps or the figure
 // are others.
 class KeyedSteps {
@@ -101,14 +98,8 @@ class KeyedSteps {
         int side, key, time;
         Point beyondFootstepPoint, beyondKeyedPosition;  // what is shown
     };
-    struct Roll {
-        int side, key, time;
-        Rotation back;
-        Point beyondKeyedPosition;
-    };
     SkeletonRecord* record_;
     std::vector<Swing> swings_;
-    std::vector<Roll> rolls_;
 };
 
 // True when the foot is held by IK at a time: the touch-down key before it says so.

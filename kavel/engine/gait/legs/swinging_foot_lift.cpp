@@ -16,7 +16,6 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/rig/footstep_phases.h"
-#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
@@ -71,50 +70,6 @@ void LiftFootBeforeTreads(SkeletonRecord& record, int side, int from, int to) {
     move(first, up, 1);
     for (int k = first + 1; k < int(keys.size()) && keys[k].time < to; ++k)
         move(k, wayUp(keys[k].time), float(to - keys[k].time) / float(to - time));
-}
-
-// Who goes down a stair has the foot beyond its edge before it comes down: from high above the edge it would
-// fall. Tells whether it goes further ahead for that now, as far as its footstep lies ahead.
-bool GoOverEdge(SkeletonRecord& record, int side, int key) {
-    constexpr float kUntilThere = 0.5f;                  // of the swing
-    constexpr float kClose = 0.01f, kStretched = 0.97f;  // in leg lengths
-    LimbRecord& leg = record.legs[side];
-    const int time = leg.keys.track->keys[key].time;
-    int from = 0, to = 0, previous = 0, next = 0;
-    record.footsteps.GetSurroundingSteps(side, time, &from, &to, &previous, &next);
-    const StairsUnderSwing stairs(record, side, time);
-    if (!stairs.Exist() || stairs.LeadUp() || float(time - from) < float(to - from) * kUntilThere)
-        return false;
-    // Over the edge of a second stair it goes with its last key. With one right before that it would dash
-    // there and wait for that, and the knee would straighten within a frame.
-    const LimbKeyList& list = leg.keys;
-    if (stairs.AreSeveral() && key + 1 < int(list.records.size()) &&
-        list.records[key + 1].footstepPhase == InAir && list.track->keys[key + 1].time - time < kNearby)
-        return false;
-    PoseFreeLeg(record, leg, time);
-    float way = 0;
-    GetHeightOfFootOver(leg, [&](const Point& point) {
-        way = std::max(way, stairs.WayToLowerGround(point));
-        return 0.0f;
-    });
-    const Vec toFootstep = record.footsteps.positions[next] - leg.hand.worldMatrix.origin;
-    const float close = kClose * leg.totalLength;
-    if (way <= 0 || way > float(Dot(toFootstep, stairs.Ahead())) + close) return false;
-    const Vec ahead = stairs.Ahead() * (way + close);
-    const Point place = leg.hand.worldMatrix.origin + ahead;
-    if (Distance(place, leg.baseWorld.origin) > kStretched * leg.totalLength) return false;
-    MoveSwingingFoot(record, side, key, ahead);
-    // From keys just before it the foot would dash there: they go along, but not past it.
-    constexpr int kGoneWith = 6 * kGaitFrame;
-    for (int k = key - 1; k > 0 && leg.keys.records[k].footstepPhase == InAir; --k) {
-        const int before = leg.keys.track->keys[k].time;
-        const float share = 1 - float(time - before) / float(kGoneWith);
-        if (share <= 0) break;
-        PoseFreeLeg(record, leg, before);
-        const float behind = float(Dot(place - leg.hand.worldMatrix.origin, stairs.Ahead()));
-        MoveSwingingFoot(record, side, k, stairs.Ahead() * (share * std::clamp(behind, 0.0f, way + close)));
-    }
-    return true;
 }
 
 // Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
@@ -188,9 +143,6 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
         StoreLegKeyBetweenOthers(record, side, key);
     }
 
-    constexpr float kFalls = 0.09f;  // in leg lengths, from above the edge
-    if (isNew && depth > kFalls * leg.totalLength && GoOverEdge(record, side, key)) return true;
-
     // Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoom);
     const bool isOverEdge = isNew && StairsUnderSwing(record, side, deepest).Exist();
@@ -210,29 +162,6 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     return true;
 }
 
-// Whoever moves footsteps one by one has feet far apart until the last one is in its place. The swing is made
-// anew by then, but beside a fall what lifts a foot would stay.
-bool SwingsOutOfReach(const SkeletonRecord& record, int side, int time) {
-    constexpr float kFarthest = 2;  // in leg lengths from one foot to the other: no lunge
-    const FootprintTrack& track = record.footsteps;
-    if (track.sideLists[side].empty()) return false;
-    int start = 0, end = 0, previous = 0, next = 0;
-    track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
-    const bool isBesideFall = VisitFreeFormPeriods(track, [&](const FreeFormPeriod& period) {
-        return period.start <= track.EntryOf(next).End() && track.EntryOf(previous).start <= period.end;
-    });
-    if (!isBesideFall) return false;
-    const auto isOutOfReach = [&](int footstep) {
-        const StepEntry& own = track.EntryOf(footstep);
-        return std::ranges::any_of(track.sideLists[1 - side], [&](const StepEntry& other) {
-            return own.start < other.End() && other.start < own.End() &&
-                   Distance(track.positions[footstep], track.positions[other.step]) >
-                       kFarthest * record.legs[side].totalLength;
-        });
-    };
-    return isOutOfReach(previous) || isOutOfReach(next);
-}
-
 // Between all keys beside a time: one at its edge was adapted, too. To what an object holds, and from there,
 // the foot goes as it was keyed: wherever the object is at the moment, the ground isn't meant.
 void LiftFootBetweenKeys(SkeletonRecord& record, int side, const Interval& edited, Swings swings) {
@@ -246,7 +175,6 @@ void LiftFootBetweenKeys(SkeletonRecord& record, int side, const Interval& edite
         if (to < edited.Start() || from > edited.End() || to <= from) continue;
         if (IsHeldByIKObject(leg, list.records[k]) || (!isLast && IsHeldByIKObject(leg, list.records[k + 1])))
             continue;
-        if (swings == Swings::Edited && SwingsOutOfReach(record, side, from)) continue;
         for (int lifts = 0;
              lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings, lifts == 0, edited);)
             ++lifts;
