@@ -93,14 +93,7 @@ void TakeSettings(SkeletonRecord& record) {
     record.knuckles = structure.knuckles;
     record.shortThumb = structure.shortThumb;
 
-    record.twistsOn = structure.twistLinks;
-    const int twists[] = {structure.forearmTwistLinks, structure.upperarmTwistLinks,
-                          structure.thighTwistLinks, structure.calfTwistLinks, structure.horseTwistLinks};
-    std::copy(std::begin(twists), std::end(twists), record.creationTwistLinks);
-    record.creationDigits[0] = record.creationDigits[1] = structure.fingers;
-    record.creationDigits[LinksOfFingers] = structure.fingerLinks;
-    record.creationDigits[LinksOfToes] = structure.toeLinks;
-
+    KeepCreationCounts(record, structure);
     TakeLastTwistPoses(record);
 }
 
@@ -131,7 +124,6 @@ KavMasterCreateMode& CreateMode() {
 void BuildRecordFromStructureParams(KavMaster& rig, const Point3& position, float height, float angle) {
     StructureParams structure = structureParams;
     structure.height = height;
-    if (!structure.arms) structure.fingers = structure.fingerLinks = 0;
     InitFootstepTimingDefaults();
     const Vec place = {position.x, position.y, position.z};
     rig.records.record = new SkeletonRecord(place, angle, structure, true, false);
@@ -314,7 +306,8 @@ void KavMasterCreationManager::Release(IPoint2 mouse) {
     InitGravityAndReferences(*master->records.record);
     InitPropRecords(*master->records.record);
     SetCursor(nullptr);
-    const bool isClick = std::abs(mouse.x - firstClick_.x) <= NEAR && std::abs(mouse.y - firstClick_.y) <= NEAR;
+    const bool isClick =
+        std::abs(mouse.x - firstClick_.x) <= NEAR && std::abs(mouse.y - firstClick_.y) <= NEAR;
     if (structureParams.creationDragHeight && isClick) return GiveUp();
     theHold.Accept(LoadResourceCStr(text::CreateKavel).Data());
     dragging_ = false;

@@ -158,10 +158,11 @@ void SetSwitch(KavMaster& master, const Switch& choice, bool on) {
     if (HasRigToShape(master)) {
         const RigEdit step(master, choice.undo);
         choice.apply(master, on ? 2 : 0);
-    } else if (choice.check == Knuckles && on) {
+    } else if (choice.check == Knuckles) {
+        structureParams.shortThumb = on;
+        if (!on) return;
         structureParams.fingers = 5;
         structureParams.fingerLinks = 4;
-        structureParams.shortThumb = 1;
     }
 }
 

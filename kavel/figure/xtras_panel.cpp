@@ -56,6 +56,9 @@ constexpr PageButton BUTTONS[] = {{xtras_section::CreateXtra, BUTTON_PUSH, 0, te
 // While partners are selected for nodes that the user selected in the scene: only the same links of theirs.
 bool selectsMatchingLinks = false;
 
+// While the panel selects the nodes of what is selected in its list.
+bool selectsNodes = false;
+
 // The next rig is drawn up, or one is being made.
 bool IsOnCreationPage() {
     return GetMotionPanel().pages[PageCreationStructure].window != nullptr;
@@ -70,7 +73,8 @@ bool FollowsScene() {
 std::vector<int> GetSelectedLines() {
     const HWND box = GetDlgItem(GetXtrasPanel(), xtras_section::List);
     std::vector<int> lines(std::max<LRESULT>(SendMessage(box, LB_GETCOUNT, 0, 0), 0));
-    const LRESULT count = SendMessage(box, LB_GETSELITEMS, lines.size(), reinterpret_cast<LPARAM>(lines.data()));
+    const LRESULT count =
+        SendMessage(box, LB_GETSELITEMS, lines.size(), reinterpret_cast<LPARAM>(lines.data()));
     lines.resize(std::max<LRESULT>(count, 0));
     std::erase_if(lines, [](int line) { return line >= std::ssize(GetXtraList().xtras); });
     return lines;
@@ -134,7 +138,8 @@ void AddTemplateEntry() {
 
 void DeleteTemplateEntries(const std::vector<int>& lines) {
     XtraList& list = GetXtraList();
-    for (auto line = lines.rbegin(); line != lines.rend(); ++line) list.xtras.erase(list.xtras.begin() + *line);
+    for (auto line = lines.rbegin(); line != lines.rend(); ++line)
+        list.xtras.erase(list.xtras.begin() + *line);
     SelectNone();
     list.current = -1;
 }
@@ -255,7 +260,8 @@ void UpdateXtraControls(KavMaster& rig) {
     EnableToolbarButton(panel, xtras_section::Toolbar, xtras_section::DeleteXtras, !selected.empty());
     EnableControl(panel, xtras_section::LinksSpinner, !selected.empty());
     int links = 0;
-    if (GetCommonValue(selected, [&](int i) { return list.xtras[i].linkCount; }, links))
+    if (GetCommonValue(
+            selected, [&](int i) { return list.xtras[i].linkCount; }, links))
         ShowSpinner(panel, xtras_section::LinksSpinner, links);
     else
         ShowNoValue(panel, xtras_section::LinksSpinner);
@@ -277,8 +283,8 @@ void UpdateXtraControls(KavMaster& rig) {
 
 void UpdateXtraCreateButtons(KavMaster& rig) {
     const auto& entries = GetXtraList().xtras;
-    const auto unpaired =
-        std::ranges::count_if(entries, [](const XtraListRecord& entry) { return entry.selected && !entry.side; });
+    const auto unpaired = std::ranges::count_if(
+        entries, [](const XtraListRecord& entry) { return entry.selected && !entry.side; });
     EnableToolbarButton(GetXtrasPanel(), xtras_section::Toolbar, xtras_section::CreateXtra,
                         std::ssize(entries) < kMaxXtras);
     EnableToolbarButton(GetXtrasPanel(), xtras_section::Toolbar, xtras_section::Opposites,
@@ -311,9 +317,11 @@ void SelectXtraNodesInScene(KavMaster& rig) {
         INode* node = host->SelectedNode(i);
         if (!isChosen(node)) others.Append(1, &node);
     }
+    selectsNodes = true;
     // In this order something of the rig is selected all the time, and the panel stays.
     host->SelectNodes(chosen, true, others.Count() == 0);
     if (others.Count() > 0) host->SelectNodes(others, false);
+    selectsNodes = false;
 }
 
 void CreateXtraFromPanel(KavMaster& rig, HWND, int links) {
@@ -426,6 +434,7 @@ void SyncXtraListFromScene(KavMaster& rig) {
     struct SelectedLink {
         int xtra, link;
     };
+    if (selectsNodes) return;
     RefillXtraList(rig);  // undo selects nodes before the page shows which Xtras there are
     XtraList& list = GetXtraList();
     const std::vector<int> before = GetSelectedEntries();

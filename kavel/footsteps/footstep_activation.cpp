@@ -21,8 +21,8 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -164,7 +164,7 @@ void MakeRoomBesideFlights(SkeletonRecord& record, const std::vector<StepEntry>&
             return time == stand.start || time == stand.End();
         });
     };
-    const std::vector<AirbornePeriod> flights = BuildAirbornePeriods(record);
+    const std::vector<AirbornePeriod> flights = FindAirbornePeriods(record);
     for (auto flight = flights.rbegin(); flight != flights.rend(); ++flight)
         for (int k : {flight->landingKey + 1, flight->firstAirKey - 1})
             if (isLeftOver(k)) keys.DeleteKey(k);
@@ -252,7 +252,6 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     }
     DeleteInvalidKeys(record);
     RecordKeyFootstepPhases(record);
-    BuildAirbornePeriods(record);
     // The keys at the new ends belong to the footsteps, too, and the next edit starts from there.
     if (record.freeForm) return;
     RefitComKeysToFootsteps(record);

@@ -4,6 +4,7 @@
 #include "kavel/hostmixer/clip_association.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
@@ -21,6 +22,12 @@ Interval FindTimeSpan(const std::vector<TrackKey>& tracks) {
     if (span.Start() < kEarliestStart) span.SetStart(scene.Start());
     if (span.End() == LatestTime) span.SetEnd(scene.End());
     return span;
+}
+
+// As "Box/Position": without the way to the track within its object.
+std::string DisplayName(const SlaveControl& slave, const TrackKey& key) {
+    const INode* const node = slave.node;
+    return (node ? node->Name() : "") + ("/" + key.name.substr(key.name.rfind('/') + 1));
 }
 
 class ShiftBack : public TimeMap {
@@ -68,7 +75,7 @@ int MasterTavoClip::AddClip(const std::vector<TrackKey>& tracks, const std::stri
         if (!slave) continue;
         std::unique_ptr<Control> track = CloneController(*key.anim);
         if (track && source.sourceStart) track->MapKeys(&toStart, KEYS_ALL);
-        source.SetTrack(int(i), track.release(), key.name);
+        source.SetTrack(int(i), track.release(), DisplayName(*slave, key));
         slave->AddClipTrack(clip, int(i));
         if (key.flags) slave->slaveFlags = key.flags;
         const ClipAssociation* const group = Association();

@@ -45,8 +45,7 @@ struct MasterTavoClip::Evaluation {
     int t;
     const Slaves& slaves;
     bool writeAtTime;
-    bool mayCopyKeys = false;  // only one track plays: nothing blends with the keys later
-    Written written = {};      // by slave
+    Written written = {};  // by slave
 
     TavoClip::Target TargetOf(SlaveControl& slave) const {
         return {slave.valueController.get(), t, writeAtTime, slave.HoldsAngle()};
@@ -99,9 +98,6 @@ void MasterTavoClip::EvaluateSlaves(int t, const Slaves& evaluated, bool writeAt
     }
 
     evaluation.t = mixer->GetShownTime(t);
-    int playing = 0;
-    mixer->ForEachPlayedTrack([&](const MXtrackgroup&, const MXtrack&) { ++playing; });
-    evaluation.mayCopyKeys = writeAtTime && playing == 1;
     evaluation.written.assign(evaluated.size(), 0);
     const bool isChanged = mixer->IsStale();
     mixer->ForEachPlayedTrack([&](MXtrackgroup& group, MXtrack& track) {
@@ -123,6 +119,12 @@ void MasterTavoClip::EvaluateLayerTrack(Evaluation& evaluation, const MXtrackgro
                                         const MXtrack& track, bool isFirst) {
     const int t = evaluation.t, frame = GetTicksPerFrame();
     Written& written = evaluation.written;
+    const auto isDrivenByOthers = [&](const SlaveControl& slave) {  // they would blend with the keys later
+        int playing = 0;
+        mixer->ForEachPlayedTrack(
+            [&](const MXtrackgroup& group, const MXtrack&) { playing += Drives(group, slave); });
+        return playing > 1;
+    };
     const auto play = [&](const MXclip& clip, int sourceTime, float weight, bool copiesKeys) {
         TavoClip* const source = Clip(ClipIndexOf(clip));
         for (size_t i = 0; source && i < evaluation.slaves.size(); ++i) {
@@ -132,8 +134,8 @@ void MasterTavoClip::EvaluateLayerTrack(Evaluation& evaluation, const MXtrackgro
             if (sourceTrack < 0) continue;
             const TavoClip::Target target = evaluation.TargetOf(*slave);
             // Between its own keys a curve needs no others, but for the ends.
-            const bool isCopied =
-                copiesKeys && !written[i] && source->CopyFrameKeys(target, sourceTime, sourceTrack);
+            const bool isCopied = copiesKeys && !written[i] && !isDrivenByOthers(*slave) &&
+                                  source->CopyFrameKeys(target, sourceTime, sourceTrack);
             const bool isEnd = t < clip.globstart + frame || t > clip.globend - frame;
             if (!written[i] && weight < 1) evaluation.Rest(i);
             written[i] = 1;
@@ -147,7 +149,8 @@ void MasterTavoClip::EvaluateLayerTrack(Evaluation& evaluation, const MXtrackgro
     for (const auto& clip : row) {
         if (!isPlaying(*clip)) continue;
         const float weight = isFirst ? 1 : clip->weightCurve.GetWeightAtTime(t - clip->globstart);
-        const bool copiesKeys = evaluation.mayCopyKeys && (isFirst || IsWhole(clip->weightCurve)) && PlaysAlone(*clip, row);
+        const bool copiesKeys =
+            evaluation.writeAtTime && (isFirst || IsWhole(clip->weightCurve)) && PlaysAlone(*clip, row);
         play(*clip, clip->GlobalToSourceTime(t).time, weight, copiesKeys);
     }
     // What nothing else moves stands still with its next clip, or its last one. On a rig it would be added to what other

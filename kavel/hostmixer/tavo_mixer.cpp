@@ -88,14 +88,16 @@ const char* TavoMixer::GetName() {
     return owner ? owner->GetMixerName().c_str() : "";
 }
 
-void TavoMixer::SetName(const char* name) {
-    if (!owner || !name) return;
-    if (GetTavoMotionClipMaster()->FindByName(name)) return;  // another one, or it has this name already
+int TavoMixer::SetName(const char* name) {
+    if (!owner || !name) return 0;
+    if (const ClipAssociation* const holder = GetTavoMotionClipMaster()->FindByName(name))
+        return holder == owner;
     const bool isOwnStep = !theHold.Holding();
     if (isOwnStep) theHold.Begin();
     owner->PutNameUndo();
     owner->SetMixerName(name);
     if (isOwnStep) AcceptUndo(text::Rename);
+    return 1;
 }
 
 }  // namespace kavel

@@ -34,7 +34,7 @@ class TavoMixer : public BaseMixer {
     void SetNodes(INodeTab& nodes, int flag) override;  // answers those that there are then
     void GetNodes(INodeTab& nodes) override;
     const char* GetName() override;
-    void SetName(const char* name) override;  // refuses that of another mixer
+    int SetName(const char* name) override;  // refuses that of another mixer
 
     ClipAssociation* const owner;  // null for copies that undo keeps
 };

@@ -15,7 +15,6 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
@@ -62,7 +61,8 @@ class FirstKeysForClips {
         }
     }
     ~FirstKeysForClips() {
-        for (auto& [track, key, wasEmpty] : kept | std::views::reverse) {  // digits have the track of their limb
+        for (auto& [track, key, wasEmpty] :
+             kept | std::views::reverse) {  // digits have the track of their limb
             if (wasEmpty)
                 track->Clear();
             else
@@ -191,8 +191,8 @@ class Baking {
         const bool isDone = KeyFrames();
         if (master.evaluation.subAnimsScaled) UpdatePostMatrices(master, source);
         if (!isDone) return false;
-        MakeContinuous(baked);
-        if (everyFrame) MakeContinuous(*everyFrame);
+        MakeRotationsContinuous(baked);
+        if (everyFrame) MakeRotationsContinuous(*everyFrame);
         Finish(destination);
         return true;
     }
@@ -411,11 +411,6 @@ class Baking {
                                          progress.pass / double(progress.passes));
         SendMessage(progress.bar, PBM_SETPOS, WPARAM(int(done)), 0);
         return true;
-    }
-
-    static void MakeContinuous(SkeletonRecord& keyed) {
-        MakeRotationsContinuous(keyed);
-        ClearHorizontalKeyMarks(keyed.horizontalKeys);
     }
 
     void Finish(SkeletonRecord& destination) {

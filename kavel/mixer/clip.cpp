@@ -171,46 +171,26 @@ void MXclip::ScaleCurves(float factor) {
     end.org = length;
 }
 
-// The neighbours stay where they are: a transition that moved without them would soon be a cut.
-void MXclip::KeepSharedTransitions() {
-    const int into = snapshot.globalOutpoint, out = snapshot.globalInpoint;
-    const int origin = SnapTimeToFrame(globstart), end = SnapTimeToFrame(globend);
-    const int frame = KavGetTicksPerFrame();  // clips begin and end on frames, transitions may lie between
-    const auto hasAll = [&](int from, int to) {  // before and now, so that the way back is the same
-        return from < to && from > std::max(globstart, snapshot.globstart) - frame &&
-               to < std::min(globend, snapshot.globend) + frame;
-    };
-    mixer->ForEachTrack([&](const MXtrack& track) {
-        bool isOwn = false;
-        track.ForEachClip([&](const MXclip& clip) { isOwn = isOwn || &clip == this; });
-        if (!isOwn || track.tracktype != kTransitionTrack) return;
-        track.ForEachClip([&](MXclip& other) {
-            if (&other == this) return;
-            const int left = other.GlobalInpoint(), entered = other.GlobalOutpoint();
-            const auto isMostlyLost = [](int before, int now) { return before > 0 && 2 * now < before; };
-            const bool losesFirst =
-                           into > origin && isMostlyLost(into - left, globstart + prevTransOutpt - left),
-                       losesLast = out < end && isMostlyLost(entered - out, entered - globstart - transInpt);
-            if (losesFirst || (other.globend > into - frame && hasAll(left, into)))
-                prevTransOutpt = std::min(into, end) - origin;
-            if (losesLast || (other.globstart < out + frame && hasAll(out, entered)))
-                transInpt = std::max(out - origin, 0);
-        });
-    });
-}
-
+// The neighbours of a stretched clip stay where they are: a transition that moved without them would soon be
+// a cut.
 void MXclip::KeepTransitions(float factor) {
-    if (mixerOptions.lockTransitions) {
-        Finish();
-        transInpt = snapshot.globalInpoint - globstart;
-        prevTransOutpt = snapshot.globalOutpoint - globstart;
-        ClampTransitionPoints();
-    } else {
-        prevTransOutpt = int(snapshot.prevTransOutpt * factor);
-        transInpt = int(snapshot.transInpt * factor);
-        if (factor != 1) KeepSharedTransitions();
-        Finish();
-    }
+    bool isEntered = mixerOptions.lockTransitions, isLeft = isEntered;
+    if (factor != 1)
+        mixer->ForEachTrack([&](const MXtrack& track) {
+            bool isOwn = false;
+            track.ForEachClip([&](const MXclip& clip) { isOwn = isOwn || &clip == this; });
+            if (!isOwn || track.tracktype != kTransitionTrack) return;
+            track.ForEachClip([&](MXclip& other) {
+                if (&other != this)
+                    (other.GlobalInpoint() < snapshot.globalInpoint ? isEntered : isLeft) = true;
+            });
+        });
+    prevTransOutpt = int(snapshot.prevTransOutpt * factor);
+    transInpt = int(snapshot.transInpt * factor);
+    Finish();
+    if (isEntered) prevTransOutpt = snapshot.globalOutpoint - globstart;
+    if (isLeft) transInpt = snapshot.globalInpoint - globstart;
+    if (isEntered || isLeft) ClampTransitionPoints();
 }
 
 void MXclip::ShiftBy(int offset) {
@@ -309,9 +289,9 @@ void MXclip::SetRolling(int& rolling, int on) {
     Edit(text::ChangeTransition, [&] { rolling = on; });
 }
 
-void MXclip::GetTransEase(float& easeIn, float& easeOut) {
-    easeIn = transEasein;
-    easeOut = transEaseout;
+void MXclip::GetTransEase(float* easeIn, float* easeOut) {
+    *easeIn = transEasein;
+    *easeOut = transEaseout;
 }
 
 int MXclip::SetTransEase(float easeIn, float easeOut) {
@@ -382,11 +362,12 @@ int MXclip::DeactivateTimeWarp() {
     return 1;
 }
 
-void MXclip::InitializeTimeWarp() {
+int MXclip::InitializeTimeWarp() {
     Edit(text::TimeWarpOn, [&] {
         timeWarps.Initialize(globend - globstart);
         timeWarpActive = 1;
     });
+    return 1;
 }
 
 int MXclip::GetTwOrgTime(int i) {

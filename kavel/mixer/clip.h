@@ -19,6 +19,11 @@ namespace kavel {
 
 class BaseMixer;
 
+// For each axis of rotation, or of position.
+struct AxisSwitches {
+    int on[3] = {1, 1, 1};
+};
+
 // How host objects go over into the next clip. Nodes are known by their position in the mixer's group.
 struct ClipTransitionSettings {
     void Assign(const ClipTransitionSettings& other);  // all but isSet
@@ -87,10 +92,10 @@ class MXclip : public IMXclip8 {
     float SpeedFactor() const;  // ticks of the source for each of the scene
 
     // IMXclip8.
-    ClipSpan GetOrgTimes() override { return {orgstart, orgend}; }
-    ClipSpan GetTrimTimes() override { return {trimstart, trimend}; }
+    void GetOrgTimes(int* start, int* end) override { *start = orgstart, *end = orgend; }
+    void GetTrimTimes(int* start, int* end) override { *start = trimstart, *end = trimend; }
     void SetTrimTimes(int start, int end) override;
-    ClipSpan GetGlobalTimes() override { return {globstart, globend}; }
+    void GetGlobalTimes(int* start, int* end) override { *start = globstart, *end = globend; }
     int SetGlobalStart(int t) override;
     int SetGlobalEnd(int t) override;
     void MoveClip(int offset) override;
@@ -114,7 +119,7 @@ class MXclip : public IMXclip8 {
     int GetTransRolling() override { return transRolling; }
     void SetTransRollingOn() override { SetRolling(transRolling, 1); }
     void SetTransRollingOff() override { SetRolling(transRolling, 0); }
-    void GetTransEase(float& easeIn, float& easeOut) override;
+    void GetTransEase(float* easeIn, float* easeOut) override;
     int SetTransEase(float easeIn, float easeOut) override;
     int GetPrevTransOutpt() override { return prevTransOutpt; }
     int SetPrevTransOutpt(int t) override;
@@ -134,7 +139,7 @@ class MXclip : public IMXclip8 {
     int IsTimeWarpActive() override { return timeWarpActive; }
     int ActivateTimeWarp() override;
     int DeactivateTimeWarp() override;
-    void InitializeTimeWarp() override;
+    int InitializeTimeWarp() override;
     int NumTimeWarps() override { return int(timeWarps.points.size()); }
     int GetTwOrgTime(int i) override;
     int GetTwWarpTime(int i) override;
@@ -153,12 +158,12 @@ class MXclip : public IMXclip8 {
     void SetSubBlendNodes(const INodeTab& nodes) override;
     void GetSubBlendNodesParents(INodeTab& nodes) override;
     void SetSubBlendNodesParents(const INodeTab& nodes) override;
-    void SetTransYawPitchRoll(const AxisSwitches& axes) override;
-    AxisSwitches GetTransYawPitchRoll() override { return settings.rotation; }
-    void SetTransYawPitchRollAngles(const float angles[3]) override;
-    void GetTransYawPitchRollAngles(float angles[3]) override;
-    void SetTransXYZ(const AxisSwitches& axes) override;
-    AxisSwitches GetTransXYZ() override { return settings.position; }
+    void SetTransYawPitchRoll(bool yaw, bool pitch, bool roll) override;
+    void GetTransYawPitchRoll(bool* yaw, bool* pitch, bool* roll) override;
+    void SetTransYawPitchRollAngles(float yaw, float pitch, float roll) override;
+    void GetTransYawPitchRollAngles(float* yaw, float* pitch, float* roll) override;
+    void SetTransXYZ(bool x, bool y, bool z) override;
+    void GetTransXYZ(bool* x, bool* y, bool* z) override;
 
     int id = NewRecordId();
     BaseMixer* mixer;
@@ -203,7 +208,6 @@ class MXclip : public IMXclip8 {
     template <class Change>
     void Edit(int undoText, Change change);
     void SetRolling(int& rolling, int on);
-    void KeepSharedTransitions();  // with clips beside it, where both have all of them
     bool IsInside(int t) const { return t >= 0 && t <= globend - globstart; }  // scaled-local
 };
 

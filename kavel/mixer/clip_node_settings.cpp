@@ -98,23 +98,39 @@ void MXclip::SetSubBlendNodesParents(const INodeTab& nodes) {
     settings.subBlendNodesParents = parents;
 }
 
-void MXclip::SetTransYawPitchRoll(const AxisSwitches& axes) {
+void MXclip::SetTransYawPitchRoll(bool yaw, bool pitch, bool roll) {
+    if (!IsTavoClip()) return;
     const MixEdit edit(*mixer, text::ChangeTransition);
-    settings.rotation = axes;
+    settings.rotation = {yaw, pitch, roll};
 }
 
-void MXclip::SetTransYawPitchRollAngles(const float angles[3]) {
-    const MixEdit edit(*mixer, text::ChangeTransition);
-    std::copy_n(angles, 3, settings.angles);
+void MXclip::GetTransYawPitchRoll(bool* yaw, bool* pitch, bool* roll) {
+    if (!IsTavoClip()) return;
+    const auto& on = settings.rotation.on;
+    *yaw = on[0], *pitch = on[1], *roll = on[2];
 }
 
-void MXclip::GetTransYawPitchRollAngles(float angles[3]) {
-    std::copy_n(settings.angles, 3, angles);
+void MXclip::SetTransYawPitchRollAngles(float yaw, float pitch, float roll) {
+    if (!IsTavoClip()) return;
+    const MixEdit edit(*mixer, text::ChangeTransition);
+    settings.angles[0] = yaw, settings.angles[1] = pitch, settings.angles[2] = roll;
 }
 
-void MXclip::SetTransXYZ(const AxisSwitches& axes) {
+void MXclip::GetTransYawPitchRollAngles(float* yaw, float* pitch, float* roll) {
+    if (!IsTavoClip()) return;
+    *yaw = settings.angles[0], *pitch = settings.angles[1], *roll = settings.angles[2];
+}
+
+void MXclip::SetTransXYZ(bool x, bool y, bool z) {
+    if (!IsTavoClip()) return;
     const MixEdit edit(*mixer, text::ChangeTransition);
-    settings.position = axes;
+    settings.position = {x, y, z};
+}
+
+void MXclip::GetTransXYZ(bool* x, bool* y, bool* z) {
+    if (!IsTavoClip()) return;
+    const auto& on = settings.position.on;
+    *x = on[0], *y = on[1], *z = on[2];
 }
 
 }  // namespace kavel

@@ -4,10 +4,13 @@
 namespace kavel {
 
 class BaseMixer;
+class ReservoirState;
 
 class MixEdit {
   public:
-    MixEdit(BaseMixer& mixer, int undoText);
+    // formerSources: when the edit read files. They come back after the mix, whose clips then know their
+    // lengths.
+    MixEdit(BaseMixer& mixer, int undoText, const ReservoirState* formerSources = nullptr);
     ~MixEdit();  // accepts the step, or takes it back
     MixEdit(const MixEdit&) = delete;
     MixEdit& operator=(const MixEdit&) = delete;

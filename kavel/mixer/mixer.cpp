@@ -42,9 +42,10 @@ bool IsShare(float value) {
 
 // ---- Edits
 
-MixEdit::MixEdit(BaseMixer& mixer, int undoText)
+MixEdit::MixEdit(BaseMixer& mixer, int undoText, const ReservoirState* formerSources)
     : mixer(mixer), undoText(undoText), isOwnStep(!theHold.Holding()) {
     if (isOwnStep) theHold.Begin();
+    if (formerSources) PutSourcesUndo(*formerSources);
     mixer.PutUndo();
 }
 
@@ -129,12 +130,9 @@ bool BaseMixer::UsesMissingSource() const {
 }
 
 bool BaseMixer::CanMixdown() const {
-    bool hasMotion = false;
-    ForEachTrack([&](MXtrack& track) {
-        hasMotion = hasMotion ||
-                    (track.tracktype == kLayerTrack ? !track.rowA.empty() : !track.GetTransitions().empty());
-    });
-    return hasMotion && !UsesMissingSource();
+    bool hasClips = false;
+    ForEachClip([&](const MXclip&) { hasClips = true; });
+    return hasClips && !UsesMissingSource();
 }
 
 bool BaseMixer::IsStale() const {
@@ -155,14 +153,19 @@ int BaseMixer::SetBalancePropagation(float value) {
 
 int BaseMixer::SetBalanceLateralRatio(float value) {
     if (!IsShare(value)) return 0;
-    const MixEdit edit(*this, text::ChangeBalance);
-    balanceLateralRatio = value;
+    const int wasDirty = dirty;
+    {
+        const MixEdit edit(*this, text::ChangeBalance);
+        balanceLateralRatio = value;
+    }
+    dirty = wasDirty;  // paths and transitions stay as they are
     return 1;
 }
 
-void BaseMixer::SetBalanceMute(int on) {
+int BaseMixer::SetBalanceMute(int on) {
     const MixEdit edit(*this, text::MuteTrack);
     balanceMute = on;
+    return 1;
 }
 
 void BaseMixer::ComputeInterval(Interval& range, bool includeSelected) const {
@@ -339,6 +342,8 @@ const char* Mixer::GetName() {
     return master ? master->GetRootName() : "";
 }
 
-void Mixer::SetName(const char*) {}
+int Mixer::SetName(const char*) {
+    return 0;  // its name is the rig's
+}
 
 }  // namespace kavel

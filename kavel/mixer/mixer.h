@@ -82,7 +82,7 @@ class BaseMixer : public IMixer8 {
     float GetBalanceLateralRatio() override { return balanceLateralRatio; }
     int SetBalanceLateralRatio(float value) override;
     int GetBalanceMute() override { return balanceMute; }
-    void SetBalanceMute(int on) override;
+    int SetBalanceMute(int on) override;
     void Invalidate() override { SetDirty(true); }
     int LoadMixFile(const char* path, int option) override;
     int SaveMixFile(const char* path) override;
@@ -132,7 +132,7 @@ class BaseMixer : public IMixer8 {
     Interval mixdownRange;  // of the mix when it was made
     int dirty = 1;          // the mix has changed since its transitions and paths were found
     int minimized = 0;
-    int colour = 0;  // in the editor
+    int colour = -1;  // in the editor; -1: none yet
     int selected = 0;
     int weightMode = 0;  // the balance curve is shown
 
@@ -210,7 +210,7 @@ class Mixer : public BaseMixer {
     void SetNodes(INodeTab& nodes, int flag) override;
     void GetNodes(INodeTab& nodes) override;
     const char* GetName() override;
-    void SetName(const char* name) override;
+    int SetName(const char* name) override;
 
     KavMaster* master;
     int mode = RawMix;

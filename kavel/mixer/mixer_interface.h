@@ -18,20 +18,14 @@ namespace kavel {
 
 class IKavMaster12;
 
-// From start to end.
-struct ClipSpan {
-    int start = 0;
-    int end = 0;
-};
-
 class IMXclip {
   public:
     virtual ~IMXclip() = default;
     // Times of the source that there are, those that are played, and where these lie in the scene.
-    virtual ClipSpan GetOrgTimes() = 0;
-    virtual ClipSpan GetTrimTimes() = 0;
+    virtual void GetOrgTimes(int* start, int* end) = 0;
+    virtual void GetTrimTimes(int* start, int* end) = 0;
     virtual void SetTrimTimes(int start, int end) = 0;
-    virtual ClipSpan GetGlobalTimes() = 0;
+    virtual void GetGlobalTimes(int* start, int* end) = 0;
     virtual int SetGlobalStart(int t) = 0;
     virtual int SetGlobalEnd(int t) = 0;
     virtual void MoveClip(int offset) = 0;
@@ -59,7 +53,7 @@ class IMXclip {
     virtual int GetTransRolling() = 0;
     virtual void SetTransRollingOn() = 0;
     virtual void SetTransRollingOff() = 0;
-    virtual void GetTransEase(float& easeIn, float& easeOut) = 0;
+    virtual void GetTransEase(float* easeIn, float* easeOut) = 0;
     virtual int SetTransEase(float easeIn, float easeOut) = 0;
     virtual int GetPrevTransOutpt() = 0;
     virtual int SetPrevTransOutpt(int t) = 0;
@@ -82,7 +76,7 @@ class IMXclip {
     virtual int IsTimeWarpActive() = 0;
     virtual int ActivateTimeWarp() = 0;
     virtual int DeactivateTimeWarp() = 0;
-    virtual void InitializeTimeWarp() = 0;
+    virtual int InitializeTimeWarp() = 0;
     virtual int NumTimeWarps() = 0;
     virtual int GetTwOrgTime(int i) = 0;
     virtual int GetTwWarpTime(int i) = 0;
@@ -92,11 +86,6 @@ class IMXclip {
     virtual int SetTwOrgTime(int i, int t) = 0;
     virtual int SetTwWarpTime(int i, int t) = 0;
     virtual int InsertWarpAtOrgTime(int t) = 0;
-};
-
-// Of the transition out of a clip of host objects: for each axis of rotation, or of position.
-struct AxisSwitches {
-    int on[3] = {1, 1, 1};
 };
 
 class IMXclip8 : public IMXclip {
@@ -111,12 +100,13 @@ class IMXclip8 : public IMXclip {
     virtual void SetSubBlendNodes(const INodeTab& nodes) = 0;
     virtual void GetSubBlendNodesParents(INodeTab& nodes) = 0;  // one for each sub-blend; null: none
     virtual void SetSubBlendNodesParents(const INodeTab& nodes) = 0;
-    virtual void SetTransYawPitchRoll(const AxisSwitches& axes) = 0;
-    virtual AxisSwitches GetTransYawPitchRoll() = 0;
-    virtual void SetTransYawPitchRollAngles(const float angles[3]) = 0;
-    virtual void GetTransYawPitchRollAngles(float angles[3]) = 0;
-    virtual void SetTransXYZ(const AxisSwitches& axes) = 0;
-    virtual AxisSwitches GetTransXYZ() = 0;
+    // Which axes the transition out of the clip keeps. A clip of a rig leaves them as they are.
+    virtual void SetTransYawPitchRoll(bool yaw, bool pitch, bool roll) = 0;
+    virtual void GetTransYawPitchRoll(bool* yaw, bool* pitch, bool* roll) = 0;
+    virtual void SetTransYawPitchRollAngles(float yaw, float pitch, float roll) = 0;
+    virtual void GetTransYawPitchRollAngles(float* yaw, float* pitch, float* roll) = 0;
+    virtual void SetTransXYZ(bool x, bool y, bool z) = 0;
+    virtual void GetTransXYZ(bool* x, bool* y, bool* z) = 0;
 };
 
 class IMXtrack {
@@ -128,14 +118,14 @@ class IMXtrack {
     virtual int GetTrackType() = 0;
     virtual void SetTrackType(int type) = 0;
     virtual int GetMute() = 0;
-    virtual void SetMute(int on) = 0;
+    virtual int SetMute(int on) = 0;
     virtual int GetSolo() = 0;
-    virtual void SetSolo(int on) = 0;
+    virtual int SetSolo(int on) = 0;
     virtual void GetTrackInterval(Interval& range) = 0;
     virtual void ClearTrack() = 0;
     virtual int AppendClip(const char* file, int zeroFootHeight, int gap) = 0;
     virtual int GetTransPreserveHgt() = 0;
-    virtual void SetTransPreserveHgt(int on) = 0;
+    virtual int SetTransPreserveHgt(int on) = 0;
     virtual int OptimizeTransitions(int preferredLength, int searchEntireClip, int rangeBefore,
                                     int rangeAfter) = 0;
     virtual int OptimizeClipTransition(int preferredLength, int searchEntireClip, int rangeBefore,
@@ -167,9 +157,9 @@ class IMXtrackgroup {
     virtual int NumTracks() = 0;
     virtual IMXtrack* GetTrack(int i) = 0;
     virtual const char* GetName() = 0;
-    virtual void SetName(const char* name) = 0;
+    virtual int SetName(const char* name) = 0;
     virtual int GetFilter(int part) = 0;
-    virtual void SetFilter(int part, int on) = 0;
+    virtual int SetFilter(int part, int on) = 0;
     virtual void ClearTrackgroup() = 0;
     virtual int InsertTrack(int i, int type) = 0;
     virtual int DeleteTrack(int i) = 0;
@@ -196,7 +186,7 @@ class IMixer {
     virtual float GetBalanceLateralRatio() = 0;
     virtual int SetBalanceLateralRatio(float value) = 0;
     virtual int GetBalanceMute() = 0;
-    virtual void SetBalanceMute(int on) = 0;
+    virtual int SetBalanceMute(int on) = 0;
     virtual int IsMixdownMode() = 0;
     virtual void Invalidate() = 0;
     virtual void SetRawMixMode() = 0;
@@ -254,7 +244,7 @@ class IMixer8 : public IMixer {
     virtual void SetNodes(INodeTab& nodes, int flag) = 0;
     virtual void GetNodes(INodeTab& nodes) = 0;
     virtual const char* GetName() = 0;
-    virtual void SetName(const char* name) = 0;
+    virtual int SetName(const char* name) = 0;
 };
 
 }  // namespace kavel

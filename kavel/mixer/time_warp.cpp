@@ -110,7 +110,7 @@ int TimeWarp::InsertAt(int warped) {
     if (!ToOrg(warped, org)) return -1;
     for (std::size_t i = 0; i + 1 < points.size(); ++i) {
         const WarpPoint &before = points[i], &after = points[i + 1];
-        if (org < before.org || org > after.org || warped < before.warp || warped > after.warp) continue;
+        if (org <= before.org || org >= after.org || warped <= before.warp || warped >= after.warp) continue;
         if (!SnapBetween(before.org, after.org, org) || !SnapBetween(before.warp, after.warp, warped)) continue;
         points.insert(points.begin() + i + 1, WarpPoint{org, warped, org, warped});
         return int(i) + 1;

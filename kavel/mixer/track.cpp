@@ -39,30 +39,27 @@ void MXtrack::Assign(const MXtrack& other, bool keepIds) {
     CopyList(rowB, other.rowB, keepIds, mixer, [](MXclip& to, const MXclip& from) { to.CopyFrom(from); });
 }
 
-// Behind the clip that plays last; on a transition track into the other row, so that the two can overlap. The clip
-// before it there may be longer than what plays of it, and is cut.
+// On a transition track into the other row than the clip that plays last, so that the two can overlap.
 MXclip& MXtrack::AppendClipFromSource(std::shared_ptr<BaseRsvrClip> source) {
-    const bool isLayered = tracktype == kLayerTrack;
-    const auto isFollowedAt = [&](MXclip& clip) {
-        return isLayered ? clip.globend + UsualClipGap()
-                         : SnapTimeToFrame(clip.GlobalInpoint());  // else none of its keys would lie on a frame
-    };
-    MXclip* last = nullptr;
-    ForEachClip([&](MXclip& clip) {
-        if (!last || isFollowedAt(clip) >= isFollowedAt(*last)) last = &clip;
-    });
-    const bool isBehindA = std::any_of(rowA.begin(), rowA.end(), [&](const auto& clip) { return clip.get() == last; });
-    ClipRow& row = isLayered || !isBehindA ? rowA : rowB;
     const bool preservesHeight = GetTransPreserveHgt();
-    MXclip& clip = *row.emplace_back(std::make_unique<MXclip>(mixer));
-    clip.SetSource(std::move(source), last ? isFollowedAt(*last) : 0);
+    MXclip* last = nullptr;
+    ClipRow* row = &rowA;
+    if (tracktype == kTransitionTrack)
+        for (ClipRow* own : {&rowA, &rowB})
+            for (const auto& clip : *own)
+                if (!last || clip->GlobalInpoint() >= last->GlobalInpoint())
+                    last = clip.get(), row = own == &rowA ? &rowB : &rowA;
+    int start =
+        last ? SnapTimeToFrame(last->GlobalInpoint()) : 0;  // else none of its keys would lie on a frame
+    if (!row->empty() && (!last || start <= row->back()->globend))
+        start = row->back()->globend + UsualClipGap();
+    MXclip& clip = *row->emplace_back(std::make_unique<MXclip>(mixer));
+    clip.SetSource(std::move(source), start);
     PreserveHeight(preservesHeight);
     for (int t : {clip.trimstart, clip.trimend}) clip.weightCurve.SetWeightAtTime(1, clip.LocalToScaledLocal(t));
-    if (isLayered || !last) return clip;
-    const int overlap = last->globend - clip.globstart;
+    const int overlap = last ? last->globend - start : 0;
     if (overlap > 0 && overlap < clip.transInpt) clip.prevTransOutpt = overlap;
     FindTransitions(false, true);
-    ResolveRowOverlaps(row);
     return clip;
 }
 
@@ -247,22 +244,25 @@ int MXtrack::IsTavoTrack() {
 void MXtrack::SetTrackType(int type) {
     if (type == tracktype || (type != kTransitionTrack && type != kLayerTrack)) return;
     const MixEdit edit(*mixer, text::ChangeTrackType);
+    if (type == kLayerTrack) rowB.clear();  // the editor's command moves them into the other row
     ChangeType(type);
 }
 
-void MXtrack::SetMute(int on) {
+int MXtrack::SetMute(int on) {
     const MixEdit edit(*mixer, text::MuteTrack);
     mute = on;
     if (on) solo = 0;
+    return 1;
 }
 
-void MXtrack::SetSolo(int on) {
+int MXtrack::SetSolo(int on) {
     const MixEdit edit(*mixer, text::SoloTrack);
     if (on) {
         mixer->ClearSolo();
         mute = 0;
     }
     solo = on;
+    return 1;
 }
 
 void MXtrack::GetTrackInterval(Interval& range) {
@@ -292,9 +292,10 @@ int MXtrack::GetTransPreserveHgt() {
     return !row.empty() && row[0]->preserveHeight == 2;
 }
 
-void MXtrack::SetTransPreserveHgt(int on) {
+int MXtrack::SetTransPreserveHgt(int on) {
     const MixEdit edit(*mixer, text::ChangeTransition);
     PreserveHeight(on);
+    return 1;
 }
 
 void MXtrack::PreserveHeight(bool on) {

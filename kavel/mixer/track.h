@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -44,6 +45,9 @@ struct ClipTransition {
     bool IsValid() const;
     bool IsPlayable() const;  // the sources are there
 };
+
+// ClipsCut: those that came to lie over each other.
+enum class SearchOutcome { Refused, Done, ClipsCut };
 
 class MXtrack : public IMXtrack8 {
   public:
@@ -92,7 +96,9 @@ class MXtrack : public IMXtrack8 {
     TransitionState GetTransitionStateAtTime(int t, std::optional<int> step = {}) const;
     std::vector<ClipTransition> GetTransitions();  // as they are now
     bool ResolveOverlaps() { return ResolveRowOverlaps(rowA) | ResolveRowOverlaps(rowB); }  // true: some were cut
-    bool OptimizeSelected(const TransitionSearchSettings& settings, bool selectedOnly);
+    // The transitions out of the clips that are meant; refused when one of them lacks its motion.
+    SearchOutcome Optimize(const TransitionSearchSettings& settings,
+                           const std::function<bool(const MXclip&)>& isMeant);
 
     // Edits with the mouse, and commands. They tell nobody.
     void ChangeType(int type);
@@ -108,14 +114,14 @@ class MXtrack : public IMXtrack8 {
     int GetTrackType() override { return tracktype; }
     void SetTrackType(int type) override;
     int GetMute() override { return mute; }
-    void SetMute(int on) override;
+    int SetMute(int on) override;
     int GetSolo() override { return solo; }
-    void SetSolo(int on) override;
+    int SetSolo(int on) override;
     void GetTrackInterval(Interval& range) override;
     void ClearTrack() override;
     int AppendClip(const char* file, int zeroFootHeight, int gap) override;
     int GetTransPreserveHgt() override;
-    void SetTransPreserveHgt(int on) override;
+    int SetTransPreserveHgt(int on) override;
     int OptimizeTransitions(int preferredLength, int searchEntireClip, int rangeBefore,
                             int rangeAfter) override;
     int OptimizeClipTransition(int preferredLength, int searchEntireClip, int rangeBefore, int rangeAfter,
@@ -158,7 +164,6 @@ class MXtrack : public IMXtrack8 {
     }
     MXclip* FindHeldClip(int t) const;  // whose end was reached last, or else the first one
     bool CanOptimize(const TransitionSearchSettings& settings);
-    int Optimize(int first, int last, const TransitionSearchSettings& settings, bool selectedOnly = false);
     void ClampEndTransitionPoints(int pair);
     bool ResolveRowOverlaps(ClipRow& row);
     void SpreadOverRows();

@@ -33,14 +33,16 @@ bool MXtrackgroup::GetRange(Interval& range, bool includeSelected) const {
     return found;
 }
 
-void MXtrackgroup::SetName(const char* text) {
+int MXtrackgroup::SetName(const char* text) {
     const MixEdit edit(*mixer, text::ChangeTrackgroup);
     name.assign(text, strnlen(text, kLongestName));
+    return 1;
 }
 
-void MXtrackgroup::SetFilter(int part, int on) {
+int MXtrackgroup::SetFilter(int part, int on) {
     const MixEdit edit(*mixer, text::ChangeTrackgroup);
     filter.Set(part, on);
+    return 1;
 }
 
 void MXtrackgroup::ClearTrackgroup() {

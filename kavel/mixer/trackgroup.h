@@ -39,9 +39,9 @@ class MXtrackgroup : public IMXtrackgroup8 {
     int NumTracks() override { return int(tracks.size()); }
     IMXtrack* GetTrack(int i) override { return GetTrack8(i); }
     const char* GetName() override { return name.c_str(); }
-    void SetName(const char* text) override;
+    int SetName(const char* text) override;
     int GetFilter(int part) override { return filter.Get(part); }
-    void SetFilter(int part, int on) override;
+    int SetFilter(int part, int on) override;
     void ClearTrackgroup() override;
     int InsertTrack(int i, int type) override;
     int DeleteTrack(int i) override;

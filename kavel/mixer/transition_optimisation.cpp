@@ -59,13 +59,17 @@ bool MXtrack::ResolveRowOverlaps(ClipRow& row) {
     return isCut;
 }
 
-int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& settings, bool selectedOnly) {
+SearchOutcome MXtrack::Optimize(const TransitionSearchSettings& settings,
+                                const std::function<bool(const MXclip&)>& isMeant) {
+    if (!CanOptimize(settings)) return SearchOutcome::Refused;
+    for (const ClipTransition& transition : GetTransitions())
+        if (isMeant(*transition.from) && !transition.IsPlayable()) return SearchOutcome::Refused;
     const int frame = KavGetTicksPerFrame();
     const MixEdit edit(*mixer, text::OptimiseTransitions);
     int length = settings.preferredLength * frame;
-    for (int i = first; i <= last; ++i) {
+    for (int i = 0; i + 1 < NumTransitions(); ++i) {
         MXclip &from = *transitions[i].clip, &to = *transitions[i + 1].clip;
-        if (selectedOnly && !from.transitionSelected) continue;
+        if (!isMeant(from)) continue;
         TransitionWindow window =
             ComputeTransitionSearchWindow(from.globstart, from.globend, to.globstart, to.globend, length);
         int leave = from.GlobalInpoint(), enter = leave;
@@ -92,8 +96,7 @@ int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& setti
         to.prevTransOutpt = leave + length - to.globstart;
         for (int pair = i; pair < NumTransitions(); ++pair) ClampEndTransitionPoints(pair);
     }
-    for (ClipRow* row : {&rowA, &rowB}) ResolveRowOverlaps(*row);
-    return 1;
+    return ResolveOverlaps() ? SearchOutcome::ClipsCut : SearchOutcome::Done;
 }
 
 int MXtrack::OptimizeTransitions(int preferredLength, int searchEntireClip, int rangeBefore, int rangeAfter) {
@@ -102,21 +105,15 @@ int MXtrack::OptimizeTransitions(int preferredLength, int searchEntireClip, int 
     bool isMissing = false;
     ForEachClip([&](const MXclip& clip) { isMissing = isMissing || !clip.IsPlayable(); });
     if (isMissing) return 0;
-    return Optimize(0, NumTransitions() - 2, settings);
-}
-
-bool MXtrack::OptimizeSelected(const TransitionSearchSettings& settings, bool selectedOnly) {
-    if (!CanOptimize(settings)) return false;
-    for (const ClipTransition& transition : GetTransitions())
-        if ((!selectedOnly || transition.from->transitionSelected) && !transition.IsPlayable()) return false;
-    return Optimize(0, NumTransitions() - 2, settings, selectedOnly) != 0;
+    return Optimize(settings, [](const MXclip&) { return true; }) != SearchOutcome::Refused;
 }
 
 int MXtrack::OptimizeClipTransition(int preferredLength, int searchEntireClip, int rangeBefore,
                                     int rangeAfter, int index) {
     const TransitionSearchSettings settings = {searchEntireClip, preferredLength, rangeBefore, rangeAfter};
     if (!CanOptimize(settings) || index < 0 || index >= NumTransitions()) return 0;
-    return Optimize(index, std::min(index, NumTransitions() - 2), settings);
+    const MXclip* const left = transitions[index].clip;
+    return Optimize(settings, [left](const MXclip& clip) { return &clip == left; }) != SearchOutcome::Refused;
 }
 
 bool MXtrack::CanOptimize(const TransitionSearchSettings& settings) {

@@ -1,6 +1,7 @@
 #include "kavel/mixer/weight_curve.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "kavel/engine/math/scalars.h"
 #include "kavel/mixer/mixer_options.h"
@@ -44,8 +45,10 @@ int WeightCurve::SetWeightAtTime(float weight, int t) {
 }
 
 void WeightCurve::CropToRange(int offset, int start, int end) {
+    const float weight = GetWeightAtTime(std::midpoint(start, end) - offset);
     std::erase_if(keys,
                   [&](const WeightKey& key) { return key.time + offset < start || key.time + offset > end; });
+    if (keys.empty()) defaultWeight = weight;  // what is left keeps it
     for (WeightKey& key : keys) key.savedTime = key.time += offset - start;
 }
 

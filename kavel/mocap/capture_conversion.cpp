@@ -22,8 +22,6 @@
 #include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
-#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
@@ -75,8 +73,8 @@ void CopyAll(SkeletonRecord& destination, const SkeletonRecord& source) {
     destination.dynamicsType = source.dynamicsType;
 }
 
-// The recorded person doesn't sink into the ground, nor does one who lies there with the toes up. The first frame is
-// often a pose apart.
+// The recorded person doesn't sink into the ground, nor does one who lies there with the toes up. The first
+// frame is often a pose apart.
 void PutOnGround(Capture& capture) {
     float lowest = std::numeric_limits<float>::max();
     for (int i = capture.frameCount > 1 ? 1 : 0; i < capture.frameCount; ++i) {
@@ -319,9 +317,7 @@ class Conversion {
         }
         BuildFootstepMotionInScratch(*source);
         StampFootstepPhasesIntoKeys(*source, source->footsteps, true);
-        ClearHorizontalKeyMarks(source->horizontalKeys);
         MakeRotationsContinuous(*source);
-        BuildAirbornePeriods(*source);
         if (import.reduceKeys) {
             // The display record stays free of footsteps: the next conversion may do without them.
             SkeletonRecord& reference = GetWorkRecord(WorkRecord::CaptureFit);
@@ -410,7 +406,6 @@ class Conversion {
         SetFreeForm(rig, false);
         rig.motionStartFrame = walk.motionStartFrame;
         rig.motionEndFrame = walk.motionEndFrame;
-        BuildAirbornePeriods(rig);
     }
 
     void GoToKeptFootsteps() {

@@ -12,7 +12,6 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -56,7 +55,6 @@ class Converter {
             KeyBody(time);
         }
         MakeRotationsContinuous(source);
-        ClearHorizontalKeyMarks(source.horizontalKeys);
         for (int time = 0; time <= end; time += frame) KeyHeight(time);
         for (int time = 0; time <= end; time += frame) {
             if (!ShowProgress(time, end, 0.5f)) return Stop();
@@ -219,7 +217,6 @@ void RefitSpineKeys(const MocapImport& import, SkeletonRecord& record) {
 void ApplyActiveFootstepBlends(SkeletonRecord& source) {
     FootprintTrack& footsteps = source.footsteps;
     StampFootstepPhasesIntoKeys(source, footsteps, true);
-    ClearHorizontalKeyMarks(source.horizontalKeys);
     MakeRotationsContinuous(source);
     for (int side : {RIGHT, LEFT}) {
         LimbKeyList& list = source.legs[side].keys;

@@ -13,7 +13,6 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/head_keys.h"
@@ -348,7 +347,6 @@ class Reduction {
             case 0: {
                 HorizontalKeys keys(target, job.reference);
                 Reduce(keys, CapturePart::Horizontal, percent);
-                ClearHorizontalKeyMarks(target.horizontalKeys);
                 break;
             }
             case 1: {
@@ -389,7 +387,6 @@ class Reduction {
             default: {
                 HeadKeys keys(target, job.reference);
                 Reduce(keys, CapturePart::Neck, kRadians);
-                if (job.onFootsteps) BuildAirbornePeriods(target);
                 MakeRotationsContinuous(target);
             }
         }
@@ -417,9 +414,7 @@ class Reduction {
     }
 
     void FollowFootsteps() {
-        if (job.onFootsteps) BuildAirbornePeriods(target);
         MakeRotationsContinuous(target);
-        ClearHorizontalKeyMarks(target.horizontalKeys);
         if (!target.freeForm && target.scratch) RefitComKeysToFootsteps(target);
     }
 

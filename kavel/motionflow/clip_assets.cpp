@@ -153,14 +153,11 @@ void TellMissingClipFiles(const ClipList& clips) {
     if (isMissing) TellMissingFiles(text::ClipsWithoutMotion, files);
 }
 
-bool WarnModifiedClips(const ClipList& clips) {
+void WarnModifiedClips(const ClipList& clips) {
     std::string names;
     for (const auto& clip : clips)
         if (clip->motion && clip->motion->clipEdited) names += (names.empty() ? "" : ", ") + clip->clipName;
-    if (names.empty()) return false;
-    MessageBox(GetCOREInterface()->MainWindow(), (GetText(text::ClipsChanged) + "\n" + names).c_str(),
-               GetText(text::Title).c_str(), MB_OK | MB_ICONEXCLAMATION);
-    return true;
+    if (!names.empty()) TellOfFile(GetText(text::ClipsChanged) + "\n" + names);
 }
 
 namespace {
@@ -171,14 +168,15 @@ struct SavedClip {
     std::string path;
 };
 
-// The file's name in the folder, with a number when another clip of this run has it.
+// The file's name in the folder, with a number when another clip of this run has it. Also what was read from
+// a footstep file is written as a motion.
 std::string NewClipPath(const std::string& folder, const std::string& file, const std::vector<SavedClip>& saved) {
-    std::string name, extension;
-    SplitFilename(file, nullptr, &name, &extension);
-    std::string path = folder + "/" + name + extension;
+    std::string name;
+    SplitFilename(file, nullptr, &name, nullptr);
+    std::string path = folder + "/" + name + ".kav";
     const auto isTaken = [&](const SavedClip& clip) { return clip.path == path; };
     for (int number = 1; std::any_of(saved.begin(), saved.end(), isTaken); ++number)
-        path = folder + "/" + name + "_" + std::to_string(number) + extension;
+        path = folder + "/" + name + "_" + std::to_string(number) + ".kav";
     return path;
 }
 

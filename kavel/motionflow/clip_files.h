@@ -29,7 +29,7 @@ void ComputeMissedTransitions(const ClipList& clips);
 // Their motion is carried over to the figure.
 void RefitClips(ClipList& clips, const SkeletonRecord& figure, bool scaleStrides);
 
-bool WarnModifiedClips(const ClipList& clips);     // whose files lack edits
+void WarnModifiedClips(const ClipList& clips);     // whose files lack edits
 void TellMissingClipFiles(const ClipList& clips);  // nothing when all active ones have their motion
 // In a dialog, or where nobody can be asked in the log.
 void TellMissingFiles(int titleText, const std::vector<std::string>& files);

@@ -198,6 +198,10 @@ void CreateRandomMotion(KavMaster& rig, IParamBlock2* block, RandomMotionFiles* 
     const Script* earlier = append && keepsScript ? FindScriptByName(flow, name) : nullptr;
     const bool goesOn = earlier && !earlier->items.empty();
     if (!CreateRandomScript(flow, used, startTime, block->Int(MinLength), goesOn)) return;
+    if (const Script* const named = FindScriptByName(flow, name)) {
+        flow.activeScript->startPos = named->startPos;
+        flow.activeScript->startRot = named->startRot;
+    }
     if (block->Int(StartType) && !goesOn) PlaceScript(rig, start, startTime);
 
     const bool hasMotion =

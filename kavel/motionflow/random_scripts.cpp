@@ -29,8 +29,10 @@ int PickShare(const std::vector<int>& shares) {
     return int(shares.size()) - 1;
 }
 
-const Snippet* LastClip(const Script* script) {
-    return script && !script->items.empty() ? script->items.back().snippet : nullptr;
+// None where nothing leads on, also behind a clip that is gone.
+Snippet* PickContinuation(const Script& script, int& alternative) {
+    const Snippet* const last = script.items.back().snippet;
+    return last ? PickRandomTransition(*last, alternative) : nullptr;
 }
 
 void AppendClip(Script& script, Snippet& clip, int alternative) {
@@ -48,10 +50,9 @@ Script* FindScriptByName(const MoFlow& flow, const std::string& name) {
 
 RandomMotionStatus CheckRandomMotionReady(MoFlow& flow, bool append, const std::string& name) {
     int alternative = 0;
-    const Snippet* last = append ? LastClip(FindScriptByName(flow, name)) : nullptr;
-    if (last)
-        return PickRandomTransition(*last, alternative) ? RandomMotionStatus::Ready
-                                                        : RandomMotionStatus::NoContinuation;
+    const Script* const script = append ? FindScriptByName(flow, name) : nullptr;
+    if (script && !script->items.empty() && !PickContinuation(*script, alternative))
+        return RandomMotionStatus::NoContinuation;
     RandomMotionStatus status = RandomMotionStatus::NoStartClip;
     for (const auto& clip : flow.Clips()) {
         if (!IsStartClip(*clip)) continue;
@@ -94,17 +95,17 @@ Snippet* PickRandomTransition(const Snippet& clip, int& alternative) {
 
 bool CreateRandomScript(MoFlow& flow, const std::string& name, int startTime, int length, bool append) {
     Script* script = FindScriptByName(flow, name);
-    const Snippet* last = append ? LastClip(script) : nullptr;
+    const bool goesOn = append && script && !script->items.empty();
     int alternative = 0;
-    Snippet* clip = last ? PickRandomTransition(*last, alternative) : PickRandomStartClip(flow);
+    Snippet* clip = goesOn ? PickContinuation(*script, alternative) : PickRandomStartClip(flow);
     if (!clip) return false;
     if (!script) script = flow.GetScript(flow.AddScript(name.c_str(), 1));
     flow.activeScript = script;
-    if (!last) {
+    if (!goesOn) {
         script->items.clear();
         script->startFrame = startTime;
     }
-    const int former = last ? flow.GetEndFrame() : startTime;
+    const int former = goesOn ? flow.GetEndFrame() : startTime;
     const double wanted = double(length) * KavGetTicksPerFrame();
     // A clip that is left early and one that is entered late can end before the clip alone would. Others never
     // bring more time: they can't be played, or the way round takes none.

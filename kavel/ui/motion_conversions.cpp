@@ -15,8 +15,6 @@
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
-#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -77,9 +75,7 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
     ForgetPosersBesideFootsteps(record);
     StampFootstepPhasesIntoKeys(record, track, false);
     for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll()) key.dynamicsBlend = 0;
-    ClearHorizontalKeyMarks(record.horizontalKeys);
     MakeRotationsContinuous(record);
-    BuildAirbornePeriods(record);
     UpdateKeyFootstepPhases(record);
     RecordKeyFootstepPhases(record);
     RegenerateLegFootstepKeys(record);

@@ -142,9 +142,10 @@ void AnswerPanelRefresh() {
 
 void RefreshPanel() {
     const MotionPanel& panel = GetMotionPanel();
-    if (refresh.running || !panel.panelMaster || !panel.panelMaster->records.record || IsControlHeld()) return;
-    if (IsPageShown(PageCreationStructure)) return;  // tells how the next rig will be
+    if (refresh.running || !panel.panelMaster || !panel.panelMaster->records.record || IsControlHeld())
+        return;
     KavMaster& rig = *panel.panelMaster;
+    if (IsPageShown(PageCreationStructure)) return RefreshStructureRollout(rig);
     const RunningRefresh running;
     PoseRigNow(rig);
     AddMotionPanelRollouts(rig);

@@ -6,8 +6,6 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
-#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/key_track_setup.h"
@@ -31,7 +29,6 @@ void ReplaceKeysFromTime(List& list, const List& source, int time) {
 void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& source, int time) {
     const auto replace = [time](auto& list, const auto& keys) { ReplaceKeysFromTime(list, keys, time); };
     replace(destination.horizontalKeys, source.horizontalKeys);
-    ClearHorizontalKeyMarks(destination.horizontalKeys);
     replace(destination.verticalKeys, source.verticalKeys);
     for (int i = 0; i < 2; ++i) replace(destination.legs[i].keys, source.legs[i].keys);
     for (int i = 0; i < destination.armCount; ++i) replace(destination.arms[i].keys, source.arms[i].keys);
@@ -65,7 +62,6 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     BeginWithFormerArms(record, scratch, time);
     ReplaceMotionFromTime(record, scratch, time);
     footsteps.Rebuild();
-    BuildAirbornePeriods(record);
     int first = footsteps.count;
     for (int side = 0; side < 2; ++side) {
         int slot = 0, step = 0, support = 0;

@@ -15,7 +15,6 @@
 #include "kavel/engine/gait/legs/feet_on_footsteps.h"
 #include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -51,7 +50,6 @@ void AddMissingKeys(SkeletonRecord& record, const FootstepChanges& changes) {
     RegenerateMotion(record, from, to, changes.endChanged ? TakenKeys::MissingToEnd : TakenKeys::Missing);
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);
-    ClearHorizontalKeyMarks(record.horizontalKeys);
     record.footsteps.StoreEndTime(record);
     RefitComKeysToFootsteps(record);
     SampleLegsOverTransitions(record, record.footsteps.GetStartTime());

@@ -122,8 +122,8 @@ std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const 
     for (int k = begin; k < end; ++k) {
         if (keys[k].posedBy == PosedBy::Gait || walk.IsPosedFreely(keys[k].time)) continue;
         const int last = rows.empty() ? -1 : rows.back().last;
-        const bool isNewTime = last >= 0 && keys[k].time - keys[last].time > kNewTime && IsNobodys(keys[last]) &&
-                               IsNobodys(keys[k]);
+        const bool isNewTime = last >= 0 && keys[k].time - keys[last].time > kNewTime &&
+                               IsNobodys(keys[last]) && IsNobodys(keys[k]);
         AddToRows(rows, k, isNewTime ? 0 : kOneBetween);
     }
     return rows;

@@ -238,7 +238,6 @@ bool InsertMotionAtFootstep(SkeletonRecord& source, SkeletonRecord& destination,
     int starts[2];
     if (!source.footsteps.SpliceRange(destination.footsteps, footstep, footsteps, starts)) return false;
     const int time = std::min(destination.footsteps.EntryOf(footstep).start, destination.motionEndFrame);
-    ClearHorizontalKeyMarks(source.horizontalKeys);
     const Point offset = GetOffsetBetween(source, 0, destination, time);
     destination.footsteps.CopyFrom(footsteps);
 

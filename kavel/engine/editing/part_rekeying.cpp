@@ -9,13 +9,11 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -62,14 +60,6 @@ void Rekey(SkeletonRecord& record, int part, KeyTrack& track, const std::functio
     }
 }
 
-void TakeFreePose(LimbRecord& limb, const LimbRecord& shown) {
-    limb.current = shown.current;
-    limb.current.ikTarget = shown.baseWorld * shown.current.endPosition;
-    limb.current.footstepPhase = InAir;
-    FreeLimbKey(limb.current);
-    LimbForwardKinematics(limb);
-}
-
 }  // namespace
 
 void RekeyPartAtOwnKeys(SkeletonRecord& record, int part,
@@ -83,39 +73,6 @@ void RekeyPartAtOwnKeys(SkeletonRecord& record, int part,
         Rekey(record, part, *track, wanted, record.headCurrent, record.neck.current);
     else
         Rekey(record, part, *track, wanted, GetChainRecord(record, part)->current);
-}
-
-void CopyWithoutKeys(SkeletonRecord& destination, const SkeletonRecord& source) {
-    CopyStructureAndPosture(destination, source, true);
-    CopySkeletonRecord(destination, source);
-    ClearAllKeyLists(destination);
-}
-
-void KeyPartInEveryFrame(SkeletonRecord& keyed, int part, const KeyTrack& keys,
-                         const std::function<const SkeletonRecord&(int time)>& poseAt) {
-    if (!keys.keys.empty())
-        KeyPartInEveryFrame(keyed, part, Interval(keys.GetFirstKeyTime(), keys.GetLastKeyTime()), poseAt);
-}
-
-void KeyPartInEveryFrame(SkeletonRecord& keyed, int part, const Interval& times,
-                         const std::function<const SkeletonRecord&(int time)>& poseAt) {
-    if (!PartExists(keyed, part)) return;
-    LimbRecord* limb = GetLimbRecordOfPart(keyed, part);
-    for (int time = times.Start(); time <= times.End(); time += KavGetTicksPerFrame()) {
-        const SkeletonRecord& shown = poseAt(time);
-        if (limb) {
-            TakeFreePose(*limb, *GetLimbRecordOfPart(shown, part));
-        } else if (part == part::Head || part == part::Neck) {
-            keyed.headCurrent = shown.headCurrent;
-            keyed.neck.current = shown.neck.current;
-        } else {
-            GetChainRecord(keyed, part)->current = GetChainRecord(shown, part)->current;
-        }
-        SetPartKeyAtTime(keyed, part, time, SetKeyOnly, GetPartAllLinkTracksMask(keyed, part));
-    }
-    if (!limb) return;
-    limb->keys.EnforceQuatContinuity();
-    limb->keys.EnforceLinkQuatContinuity();
 }
 
 }  // namespace kavel

@@ -16,7 +16,6 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
@@ -205,7 +204,6 @@ void MergeRegeneratedMotion(SkeletonRecord& record, SkeletonRecord& regenerated,
     } else {
         CopyUpperBodyKeyLists(record, out);
     }
-    BuildAirbornePeriods(out);
     out.footsteps.RebuildSideIndex();
 }
 
@@ -255,7 +253,7 @@ void RenewMotion(SkeletonRecord& record, const FootstepSpan& span, const std::ar
 
 void FlyEvenly(SkeletonRecord& record, const std::function<bool(const AirbornePeriod&)>& isChanged) {
     SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
-    for (const AirbornePeriod& flight : BuildAirbornePeriods(record)) {
+    for (const AirbornePeriod& flight : FindAirbornePeriods(record)) {
         if (!isChanged(flight)) continue;
         float blend = 0;
         for (int k = flight.firstAirKey; k < flight.landingKey; ++k)

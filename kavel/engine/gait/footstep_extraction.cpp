@@ -421,8 +421,9 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
         if (start == 0 && foot.size() > 1) foot[0].planted = foot[1].planted;
         FindStands(foot, side, byIK, search, measures.linkLength[side], stands);
     }
-    // One footstep makes no walk, and the rest of the motion would go for it.
-    if (stands.empty() || (stands.size() == 1 && stands[0].frames < int(feet[0].size()))) return false;
+    if (stands.empty()) return false;
+    // One footstep that no key holds makes no walk, and the rest of the motion would go for it.
+    if (neverHeld && stands.size() == 1 && stands[0].frames < int(feet[0].size())) return false;
 
     std::stable_sort(stands.begin(), stands.end(),
                      [](const Stand& a, const Stand& b) { return a.first < b.first; });

@@ -24,7 +24,6 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/hand_foot_pose.h"
@@ -32,6 +31,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -127,7 +127,6 @@ void PoseLeg(SkeletonRecord& record, int k, int side) {
 
     VerticalKeyRecord& vertical = record.verticalCurrent;
     vertical.phase[side] = phase;
-    vertical.airborne[side] = segment.flightMark;
     vertical.reach[side] = float(Length(leg.current.endPosition));
 }
 
@@ -194,8 +193,10 @@ bool StandsOnOneFootForMoment(const std::vector<GaitTransition>& transitions, bo
 void WalkUprightWherePossible(SkeletonRecord& record) {
     constexpr float kCrouched = 0.9f, kUpright = 0.95f;  // of the leg's length
     const float bend = LegReach(record.legs[0].hasExtraLink);
-    for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll())
-        if (!key.airborne[0] && key.legFraction < kCrouched * bend) key.legFraction = kUpright * bend;
+    VerticalKeyList& heights = record.verticalKeys;
+    for (int k = 0; k < int(heights.records.size()); ++k)
+        if (!IsInFlight(heights, k) && heights.records[k].legFraction < kCrouched * bend)
+            heights.records.Edit(k).legFraction = kUpright * bend;
 }
 
 // Who jumps pushes off and lands with his whole body, also where one foot leaves the ground or comes down a
@@ -268,7 +269,6 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     SampleLegsOverTransitions(record, record.motionStartFrame);
 
     MakeRotationsContinuous(record);
-    BuildAirbornePeriods(record);
     FlipLegKeysToKneeDirection(record, DoLegKeysBendBack(record));
     StoreVerticalKeyHeights(record);
     FitLegKeysToFootsteps(record, false, true, false);
@@ -276,7 +276,6 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     generatingFootstepMotion = false;
 
     ReapplyVerticalKeyHeights(record, 0, end, HeightOf::LegLengths);
-    BuildAirbornePeriods(record);
     RecomputeFootstepMotion(record, true, 0, end);
     WalkUprightWherePossible(record);
     // Nobody has raised the body yet: it goes as high as its legs support it.
@@ -373,7 +372,6 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     RemoveReplaceableHorizontalKeys(horizontal, record.turnKeys, 1, lastInner(), record.footsteps);
     RemoveNeedlessKeysBesideFlights(record);
     FaceWhereFeetStand(record);
-    ClearHorizontalKeyMarks(horizontal);
     record.turnKeys.EnforceQuatContinuity();
     UpdateHorizontalKeyFacing(horizontal, record.turnKeys, GetLegLength(record));
     ComputeTurnLeanKeys(horizontal, record.turnKeys, GetLegLength(record));

@@ -92,11 +92,11 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record, const NewTimes& newTimes) {
 
     SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
     std::vector<bool> flew;
-    for (int k = 0; k < int(heights.size()); ++k) flew.push_back(IsAirborneKey(record, k));
+    for (int k = 0; k < int(heights.size()); ++k) flew.push_back(IsAirborneKey(record.verticalKeys, k));
     UpdateKeyFootstepPhases(record);
     // Where a foot stands now, the body is no higher than its leg.
     for (int k = 0; k < int(heights.size()); ++k)
-        if (flew[k] && !IsAirborneKey(record, k))
+        if (flew[k] && !IsAirborneKey(record.verticalKeys, k))
             heights.Edit(k).heightFraction = std::min(heights[k].heightFraction, 1.0f);
 }
 

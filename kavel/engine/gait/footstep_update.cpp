@@ -18,7 +18,6 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -82,8 +81,7 @@ bool FollowsFootsteps(const SkeletonRecord& record) {
 }
 
 // Legs that follow their footsteps between two times, and don't swing through the ground.
-static void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to,
-                               const Interval& edited) {
+static void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const Interval& edited) {
     // A key that lifts a foot changes the swing around it, so that others may be lifted too far.
     constexpr int kMostTimes = 3;
     const LiftedFeet lifted(record);
@@ -103,7 +101,6 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
         const bool followsHeights = !adaptLocks[AdaptLockVertical];
         if (followsHeights) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
         MakeRotationsContinuous(record);
-        BuildAirbornePeriods(record);
         GetWidenedKeyRange(record, from, to, &from, &to);
         if (!followsHeights) StoreVerticalKeyHeightsBetween(record, from, to);
         KeepSwingingFeetUp(record, from, to, edited);
@@ -151,7 +148,6 @@ void FollowBodysAngles(SkeletonRecord& record, int from, int to) {
     const SolvedLegs legs(record);
     if (followsHeights) {
         ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
-        BuildAirbornePeriods(record);
     }
     AdaptLegKeysToFootsteps(record, from, to);
 }

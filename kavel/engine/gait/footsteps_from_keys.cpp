@@ -28,12 +28,12 @@
 #include "kavel/engine/math/host_points.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -296,13 +296,13 @@ void StayDownWhereFeetStood(SkeletonRecord& record, const FootprintTrack& former
             if (former.GetPhaseAt(0, t) < InAir || former.GetPhaseAt(1, t) < InAir) return true;
         return false;
     };
-    for (const AirbornePeriod& flight : BuildAirbornePeriods(record)) {
+    for (const AirbornePeriod& flight : FindAirbornePeriods(record)) {
         if (!stood(flight.liftOffTime, flight.landingTime)) continue;
         // It springs beside a flight, too.
         const int first = std::max(flight.firstAirKey - 1, 0),
                   last = std::min(flight.landingKey + 1, int(keys.size()) - 1);
         for (int k = first; k <= last; ++k)
-            if ((k >= flight.firstAirKey && k <= flight.landingKey) || !keys[k].airborne[0])
+            if ((k >= flight.firstAirKey && k <= flight.landingKey) || !IsInFlight(record.verticalKeys, k))
                 keys.Edit(k).dynamicsBlend = 0;
     }
 }
@@ -371,7 +371,6 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     UpdateKeyFootstepPhases(record);
     RecordKeyFootstepPhases(record);
     if (edit == LegEdit::Keys) StayDownWhereFeetStood(record, former);
-    BuildAirbornePeriods(record);
     StoreVerticalKeyHeights(record);
     KeepFeetOnGround(record);
     RegenerateLegFootstepKeys(record);

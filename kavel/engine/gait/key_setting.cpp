@@ -22,7 +22,6 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/head_target.h"
@@ -409,7 +408,6 @@ bool IsPosedOrGone(const KeyTrack& track, const Interval& changed) {
 
 void FollowKeysOnFootsteps(SkeletonRecord& record, const std::vector<ChangedKeys>& changed) {
     const OnOwnFigure own(record);
-    BuildAirbornePeriods(record);
     const KeyTrack& heights = *record.verticalKeys.track;
     ChangedTimes following, placed;  // by keys of the body itself
     for (const ChangedKeys& keys : changed)

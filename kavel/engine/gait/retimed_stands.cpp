@@ -20,7 +20,6 @@
 #include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
@@ -186,7 +185,6 @@ void FollowRetimedSteps(SkeletonRecord& record) {
     SetVerticalKeysAtStepBoundaries(record);
     UpdateKeyFootstepPhases(record);
     flights.DeleteWithoutFlight(record);
-    BuildAirbornePeriods(record);
     LowerFeetOverGaps(record, 0, record.motionEndFrame);
     const KeyedStretches keyed(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);

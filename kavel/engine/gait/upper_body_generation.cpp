@@ -118,11 +118,11 @@ void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
         const int other = 1 - side;
         const bool stepsOn =
             s.phase[side] != s.phase[other] && (nextPhase[0] != nextPhase[1] || nextPhase[side] >= InAir);
-        PoseSwingingArm(arm, s.phase[side], s.phase[other], stepsOn || !s.flight || s.atEnd, facing, s.flight);
+        PoseSwingingArm(arm, s.phase[side], s.phase[other], stepsOn || !s.flight || s.atEnd, facing,
+                        s.flight);
 
         const KeyTrack& keys = *arm.keys.track;
-        if (!s.atEnd && !keys.keys.empty() && s.time - keys.GetLastKeyTime() <= kClosestArmKeys)
-            continue;
+        if (!s.atEnd && !keys.keys.empty() && s.time - keys.GetLastKeyTime() <= kClosestArmKeys) continue;
         PoseHand(arm, std::sin(2.0f * keys.GetNumKeys()));
         FreeLimbKey(arm.current);  // it may have held a place before the rig walked
         arm.keys.InsertKeyAtTime(arm.current, s.time);

@@ -168,16 +168,6 @@ float SolveTangentScale(float target, float low, float high, const Distance& dis
 
 }  // namespace
 
-std::vector<AirbornePeriod> BuildAirbornePeriods(SkeletonRecord& record) {
-    SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
-    for (int i = 0; i < int(keys.size()); ++i) {
-        const int mark = IsAirborneKey(record, i) || IsAirborneKey(record, i - 1);
-        if (keys[i].airborne[0] != mark || keys[i].airborne[1] != mark)
-            keys.Edit(i).airborne[0] = keys.Edit(i).airborne[1] = mark;
-    }
-    return FindAirbornePeriods(record);
-}
-
 float EvaluateVerticalWithDynamics(const SkeletonRecord& record, int time, float* weight) {
     const float keyedHeight = record.verticalCurrent.height;
     *weight = 1;
@@ -185,7 +175,9 @@ float EvaluateVerticalWithDynamics(const SkeletonRecord& record, int time, float
 
     const KeyTrack& track = *record.verticalKeys.track;
     const auto keyTime = [&track](int i) { return track.keys[i].time; };
-    const auto lands = [&record](int i) { return !IsAirborneKey(record, i) && IsAirborneKey(record, i - 1); };
+    const auto lands = [&record](int i) {
+        return !IsAirborneKey(record.verticalKeys, i) && IsInFlight(record.verticalKeys, i);
+    };
     const int key = track.FindKeyAtOrBeforeTime(time);
     if (key >= 0 && time >= keyTime(key)) {
         const bool isOnKey = time == keyTime(key);
@@ -198,7 +190,8 @@ float EvaluateVerticalWithDynamics(const SkeletonRecord& record, int time, float
             const AirbornePeriod flight = *FindAirbornePeriod(record, ground - 1);
             return next && ground == key
                        ? EvaluateBridge(record, flight, *next, time, keyedHeight)
-                       : EvaluateLanding(record, flight, keyTime(ground + 1) - flight.landingTime, time, keyedHeight);
+                       : EvaluateLanding(record, flight, keyTime(ground + 1) - flight.landingTime, time,
+                                         keyedHeight);
         }
         if (next && next->liftOffTime - keyTime(key) > LongestWithoutBlend())
             return EvaluateLiftOff(record, *next, next->liftOffTime - keyTime(key), time, keyedHeight);

@@ -13,9 +13,6 @@ namespace kavel {
 
 struct SkeletonRecord;
 
-// The flights. Their keys are marked, for files and for who thins them out.
-std::vector<AirbornePeriod> BuildAirbornePeriods(SkeletonRecord& record);
-
 // The height at a time for which the vertical track was evaluated. weight: 1 when it is to be used, 0 when
 // there is no flight near.
 float EvaluateVerticalWithDynamics(const SkeletonRecord& record, int time, float* weight);

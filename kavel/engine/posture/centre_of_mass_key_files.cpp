@@ -2,6 +2,7 @@
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/record_io.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/rig/airborne_period.h"
 
 namespace kavel {
 namespace {
@@ -45,7 +46,7 @@ void ReadVerticalKey(VerticalKeyRecord& key, int leg, int version) {
     RecordReadFloat(&key.spare4[leg]);
     RecordReadFloat(&key.spare6[leg]);
     RecordReadFloat(&key.spare8[leg]);
-    RecordReadInt(&key.airborne[leg]);
+    RecordReadInt();  // whether it is in flight
     RecordReadInt(&key.phase[leg]);
     if (version < kWithLegFraction)
         key.legFraction = 0;  // there is no other height to which the body would rise
@@ -85,11 +86,12 @@ void ReadHorizontalKeys(HorizontalKeyList& list) {
 
 void WriteVerticalKeys(const VerticalKeyList& list, int leg) {
     RecordWriteInt(int(list.records.size()));
-    for (const VerticalKeyRecord& key : list.records) {
+    for (int i = 0; i < int(list.records.size()); ++i) {
+        const VerticalKeyRecord& key = list.records[i];
         for (float value : {key.spare0[leg], key.reach[leg], key.comHeight, key.height, key.spare4[leg],
                             key.spare6[leg], key.spare8[leg]})
             RecordWriteFloat(value);
-        RecordWriteInt(key.airborne[leg]);
+        RecordWriteInt(IsInFlight(list, i));
         RecordWriteInt(key.phase[leg]);
         for (float value : {key.heightFraction, key.legFraction, key.ballisticTension, key.dynamicsBlend})
             RecordWriteFloat(value);

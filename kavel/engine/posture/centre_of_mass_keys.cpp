@@ -31,11 +31,6 @@ float ParameterAt(const KeyTrack& track, int time) {
     return float(track.GetEasedKeyParameter(time, true));
 }
 
-void ClearMarks(KeyTrack* track) {
-    if (!track) return;
-    for (int i = 0; i < track->GetNumKeys(); ++i) track->keys.Set(i, &Key::footstepLocked, 0);
-}
-
 void AddToPositions(HorizontalKeyList& list, std::size_t first, const Vec& offset) {
     for (std::size_t i = first; i < list.records.size(); ++i)
         for (int c = 0; c < 3; ++c) list.records.Edit(i).position[c] += offset[c];
@@ -69,10 +64,6 @@ Point GetHorizontalPositionAtTime(const HorizontalKeyList& list, int time) {
     return out;
 }
 
-void ClearHorizontalKeyMarks(HorizontalKeyList& list) {
-    ClearMarks(list.track.get());
-}
-
 void RemoveReplaceableHorizontalKeys(HorizontalKeyList& list, TurnKeyList& turnList, int first, int last,
                                      const FootprintTrack& footsteps) {
     constexpr int kReplaceable = 1;
@@ -90,14 +81,12 @@ void AppendHorizontalKeys(HorizontalKeyList& list, const HorizontalKeyList& sour
     const std::size_t former = list.records.size();
     list.AppendKeys(source);
     AddToPositions(list, former, offset);
-    ClearHorizontalKeyMarks(list);
 }
 
 void InsertHorizontalKeysAt(const HorizontalKeyList& source, HorizontalKeyList& list, int time,
                             const Vec& offset) {
     const int inserted = list.InsertKeysAt(source, time);
     AddToPositions(list, inserted, offset);
-    ClearHorizontalKeyMarks(list);
 }
 
 // The height
@@ -138,7 +127,6 @@ void EvaluateVerticalAtTime(SkeletonRecord& record, const VerticalKeyList& list,
             out.reach[side] = float(Lerp(key.reach[side], next.reach[side], fraction));
             out.phase[side] =
                 FootstepStateAtTime(leg.records[legKey].footstepPhase, leg.track->keys[legKey].time, time);
-            out.airborne[side] = key.airborne[side];
         }
     if (IsFreeFormAtTime(record, time)) out.phase[0] = out.phase[1] = InAir;
     EvaluateVerticalPair(list, parameter, &out.comHeight, &out.height);
@@ -171,7 +159,7 @@ void InsertVerticalKeysAt(const VerticalKeyList& source, VerticalKeyList& list, 
             int& phase = list.records.Edit(inserted).phase[side];
             phase = CombineFootStates(former[side], phase);
         }
-    ClearMarks(list.track.get());
+    for (Key& key : list.track->keys.EditAll()) key.footstepLocked = 0;
 }
 
 int CombineFootStates(int a, int b) {

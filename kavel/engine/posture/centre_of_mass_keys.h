@@ -54,8 +54,6 @@ float PointOnPathNearKey(const HorizontalKeyList& list, int key, int time, int s
 // Turns everything after a time about the vertical through the path there.
 void RotateMotionAfter(HorizontalKeyList& list, TurnKeyList& turnList, int time, float angle);
 
-// No horizontal key is locked by footsteps.
-void ClearHorizontalKeyMarks(HorizontalKeyList& list);
 // Keys that the generation of footstep motion may replace go, with the turn keys at their times.
 void RemoveReplaceableHorizontalKeys(HorizontalKeyList& list, TurnKeyList& turnList, int first, int last,
                                      const FootprintTrack& footsteps);

@@ -15,6 +15,7 @@
 #include "kavel/engine/posture/part_kinematics.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/posture/twist_links.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -250,7 +251,8 @@ void GetLinkTransform(const SkeletonRecord& record, int id, int link, Matrix3& o
         return;
     }
     if (!removeNonUniformScale) return;
-    const bool isMirrored = Dot(CrossProd(out.Row(0), out.Row(1)), out.Row(2)) < 0;  // the ends of some digits are
+    const bool isMirrored =
+        Dot(CrossProd(out.Row(0), out.Row(1)), out.Row(2)) < 0;  // the ends of some digits are
     StripScale(out, out);
     if (isMirrored) out.PreScale({-1, -1, -1});
 }
@@ -323,7 +325,7 @@ void GetLinkDrawMatrix(const SkeletonRecord& record, int id, int link, Matrix& o
 
 Matrix GetLinkEngineMatrix(const SkeletonRecord& record, int id, int link) {
     Matrix out;
-    link = std::clamp(link, 0, std::max(GetLinkCount(record, id) - 1, 0));
+    link = std::clamp(link, 0, std::max(CountAllLinks(record, id) - 1, 0));
     if (IsChainPartId(id) && GetChainRecord(record, id)) {
         out = GetChainRecord(record, id)->links[link].world;
         return out;

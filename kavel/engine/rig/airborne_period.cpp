@@ -18,18 +18,23 @@ float GravityPerTick(const SkeletonRecord& record) {
     return record.gravity / (kGravityFrame * kGravityFrame);
 }
 
-bool IsAirborneKey(const SkeletonRecord& record, int key) {
-    const SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
-    return key >= 0 && key < int(keys.size()) && keys[key].phase[0] >= LiftOff && keys[key].phase[1] >= LiftOff;
+bool IsAirborneKey(const VerticalKeyList& heights, int key) {
+    const SharedList<VerticalKeyRecord>& keys = heights.records;
+    return key >= 0 && key < int(keys.size()) && keys[key].phase[0] >= LiftOff &&
+           keys[key].phase[1] >= LiftOff;
+}
+
+bool IsInFlight(const VerticalKeyList& heights, int key) {
+    return IsAirborneKey(heights, key) || IsAirborneKey(heights, key - 1);
 }
 
 std::optional<AirbornePeriod> FindAirbornePeriod(const SkeletonRecord& record, int key) {
-    if (!IsAirborneKey(record, key)) return std::nullopt;
+    const VerticalKeyList& list = record.verticalKeys;
+    if (!IsAirborneKey(list, key)) return std::nullopt;
     AirbornePeriod flight;
     flight.firstAirKey = flight.landingKey = key;
-    while (IsAirborneKey(record, flight.firstAirKey - 1)) --flight.firstAirKey;
-    while (IsAirborneKey(record, flight.landingKey)) ++flight.landingKey;
-    const VerticalKeyList& list = record.verticalKeys;
+    while (IsAirborneKey(list, flight.firstAirKey - 1)) --flight.firstAirKey;
+    while (IsAirborneKey(list, flight.landingKey)) ++flight.landingKey;
     if (flight.landingKey >= int(list.records.size())) return std::nullopt;
     flight.liftOffTime = list.track->keys[flight.firstAirKey].time;
     flight.landingTime = list.track->keys[flight.landingKey].time;
@@ -37,7 +42,8 @@ std::optional<AirbornePeriod> FindAirbornePeriod(const SkeletonRecord& record, i
     const float gravity = GravityPerTick(record);
     const float lowestSpeed = std::min(kLowestSpeed, gravity * kGravityFrame * kLowestSpeedFrames);
     const float duration = float(std::max(flight.landingTime - flight.liftOffTime, 1));
-    const float climb = (list.records[flight.landingKey].height - list.records[flight.firstAirKey].height) / duration;
+    const float climb =
+        (list.records[flight.landingKey].height - list.records[flight.firstAirKey].height) / duration;
     flight.liftOffSpeed = gravity * duration * 0.5f + climb;
     flight.landingSpeed = gravity * duration * 0.5f - climb;
     for (float* speed : {&flight.liftOffSpeed, &flight.landingSpeed})
@@ -48,7 +54,7 @@ std::optional<AirbornePeriod> FindAirbornePeriod(const SkeletonRecord& record, i
 std::vector<AirbornePeriod> FindAirbornePeriods(const SkeletonRecord& record) {
     std::vector<AirbornePeriod> flights;
     for (int key = 0; key < int(record.verticalKeys.records.size()); ++key) {
-        if (!IsAirborneKey(record, key)) continue;
+        if (!IsAirborneKey(record.verticalKeys, key)) continue;
         const std::optional<AirbornePeriod> flight = FindAirbornePeriod(record, key);
         if (!flight) break;  // the motion ends in the air
         flights.push_back(*flight);

@@ -1,5 +1,5 @@
-// A flight of the centre of mass between two stretches on the ground. Flights follow from the vertical keys, so nobody
-// keeps them.
+// A flight of the centre of mass between two stretches on the ground. Flights follow from the vertical keys,
+// so nobody keeps them.
 #pragma once
 
 #include <optional>
@@ -8,6 +8,7 @@
 namespace kavel {
 
 struct SkeletonRecord;
+struct VerticalKeyList;
 
 struct AirbornePeriod {
     int liftOffTime = 0;
@@ -19,7 +20,8 @@ struct AirbornePeriod {
 };
 
 // Both feet leave the ground there, or are off it. The key need not exist.
-bool IsAirborneKey(const SkeletonRecord& record, int key);
+bool IsAirborneKey(const VerticalKeyList& heights, int key);
+bool IsInFlight(const VerticalKeyList& heights, int key);  // or comes down there
 
 // The one that an airborne key lies in. A motion that ends in the air has none there.
 std::optional<AirbornePeriod> FindAirbornePeriod(const SkeletonRecord& record, int key);

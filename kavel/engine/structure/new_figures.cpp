@@ -21,8 +21,8 @@ StructureCounts CountsOf(const StructureParams& structure) {
     counts.armCount = structure.arms;
     for (StructureCounts::Side& side : counts.sides) {
         side.hasExtraLink = structure.legLinks != 3;
-        side.fingers = structure.fingers;
-        side.fingerLinks = structure.fingerLinks;
+        side.fingers = structure.arms ? structure.fingers : 0;
+        side.fingerLinks = structure.arms ? structure.fingerLinks : 0;
         side.toes = structure.toes;
         side.toeLinks = structure.toeLinks;
     }
@@ -68,6 +68,16 @@ SkeletonRecord::SkeletonRecord(const Vec& position, float heading, const Structu
 SkeletonRecord& GetScratchRecord(SkeletonRecord& record) {
     if (!record.scratch) record.scratch = std::make_unique<SkeletonRecord>(true, record.scaledDisplay != 0);
     return *record.scratch;
+}
+
+void KeepCreationCounts(SkeletonRecord& record, const StructureParams& structure) {
+    record.twistsOn = structure.twistLinks;
+    const int twists[] = {structure.forearmTwistLinks, structure.upperarmTwistLinks,
+                          structure.thighTwistLinks, structure.calfTwistLinks, structure.horseTwistLinks};
+    std::copy(std::begin(twists), std::end(twists), record.creationTwistLinks);
+    record.creationDigits[0] = record.creationDigits[1] = structure.fingers;
+    record.creationDigits[LinksOfFingers] = structure.fingerLinks;
+    record.creationDigits[LinksOfToes] = structure.toeLinks;
 }
 
 }  // namespace kavel

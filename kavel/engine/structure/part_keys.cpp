@@ -4,7 +4,6 @@
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/euler_angles.h"
-#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/all_key_lists.h"
@@ -173,8 +172,7 @@ void SortPartKeys(SkeletonRecord& record, int id) {
         case part::Vertical:
             return record.verticalKeys.SortKeys();
         case part::Horizontal:
-            record.horizontalKeys.SortKeys();
-            return ClearHorizontalKeyMarks(record.horizontalKeys);
+            return record.horizontalKeys.SortKeys();
         case part::Turn:
             record.turnKeys.SortKeys();
             return record.turnKeys.EnforceQuatContinuity();

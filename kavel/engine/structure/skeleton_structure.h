@@ -6,6 +6,7 @@
 namespace kavel {
 
 struct SkeletonRecord;
+struct StructureParams;
 
 // Numbers of links and digits. The default is the figure of all work records.
 struct StructureCounts {
@@ -31,6 +32,9 @@ float GetGravityBaseForHeight(float height, int neckLinks);  // the figure unit
 // matrices and the rest pose, with new fingers and toes on demand; and the tracks (key_track_setup.h).
 void BuildStructure(SkeletonRecord& record, float unit, const StructureCounts& counts);
 void SetupLimbsAndRestPose(SkeletonRecord& record, bool layoutDigits);
+
+// For the pages that show a rig: also the fingers and twists that it has no limbs for.
+void KeepCreationCounts(SkeletonRecord& record, const StructureParams& structure);
 
 // The soles come to stand on the record's ground level, the translation z of comScaleMatrix.
 void SetRestPose(SkeletonRecord& record);

@@ -6,7 +6,6 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/foot_contact.h"
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/chain_key_files.h"
 #include "kavel/engine/posture/head_keys.h"
@@ -452,8 +451,6 @@ void FinishKeys(SkeletonRecord& record) {
         record.footsteps.timeBase = GetTicksPerFrame();
     }
     UpdateMotionRange(record);
-    ClearHorizontalKeyMarks(record.horizontalKeys);
-    BuildAirbornePeriods(record);
     MakeRotationsContinuous(record);
 }
 
@@ -531,6 +528,8 @@ SectionResult ReadKeys(SkeletonRecord& record, int tag) {
             break;
         case kHorizontalTrack:
             ReadTrack(*record.horizontalKeys.track);
+            // Footsteps lock no key of the path on the ground.
+            for (Key& key : record.horizontalKeys.track->keys.EditAll()) key.footstepLocked = 0;
             break;
         case kTurn:
             ReadTurnKeyList(record.turnKeys);

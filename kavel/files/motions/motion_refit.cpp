@@ -23,8 +23,6 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
-#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
@@ -299,7 +297,6 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     ScaleVerticalKeys(record, ratio);
     ScalePropKeys(record, heightRatio);
     ScaleXtraKeys(record, heightRatio);
-    ClearHorizontalKeyMarks(record.horizontalKeys);
     MakeRotationsContinuous(record);
     if (GetsHorseLink(record, former)) RecomputeLegKeyKneeAngles(record);
     FlipLegKeysToKneeDirection(record, former.bendsKneesBack);
@@ -332,7 +329,6 @@ static std::optional<KeyedSteps> RefitOnFootsteps(SkeletonRecord& record, const 
     std::optional<KeyedSteps> steps;
     {
         const OnFormerLegs legs(record, former);
-        BuildAirbornePeriods(record);
         RefitComKeysToFootsteps(record);
         steps.emplace(record);
         // Where footsteps grow with the figure, a body that came down for them stays as low in proportion.
@@ -376,17 +372,14 @@ static std::optional<KeyedSteps> RefitOnFootsteps(SkeletonRecord& record, const 
     }
 
     ReapplyComKeysToFootsteps(record);
-    BuildAirbornePeriods(record);  // a swinging foot hangs on a body in flight
     AdaptLegKeysToFootsteps(record, 0, last);
     // Footsteps that stay where they are may lie too far apart for shorter legs.
     ReapplyVerticalKeyHeights(record, 0, last,
                               scaleAll ? HeightOf::LegLengths : HeightOf::LegLengthsWithinReach);
     KeepWantedHeights(record, wantedHeights);
-    BuildAirbornePeriods(record);
     AdaptLegKeysToFootsteps(record, 0, last);  // from the new heights
     MakeRotationsContinuous(record);
     UpdateKeyFootstepPhases(record);
-    BuildAirbornePeriods(record);
     if (DoFeetStandElsewhere(record, former)) UpdateFootstepsFromLegKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, last);
     RefitComKeysToFootsteps(record);

@@ -287,9 +287,8 @@ class DestinationFileDialog {
         MixerMain& editor = GetMixerMain();
         EditorStep step(editor, text::OwnMotionToFile, UndoSources);
         const AssetUser file = ClipFile(path);
-        const ReplacedClips replaced(editor);
         const bool isReplaced = ReplaceSelectedClipSources(editor, clipReplacement.scope, file, load);
-        isReplaced ? replaced.Fit() : step.Cancel();
+        isReplaced ? FitSelectedClips(editor) : step.Cancel();
         EndDialog(dialog, isReplaced);
     }
 

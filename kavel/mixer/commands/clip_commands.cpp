@@ -55,15 +55,14 @@ void SetSelectedClipsTimeWarp(MixerMain& editor, bool on) {
 
 // The clips behind make room for one that became longer, and follow one that became shorter: so that it goes over into
 // the next one as before.
-void ResetClipsToSource(BaseMixer& mixer, const std::function<bool(const MXclip&)>& isMeant, bool keepLength,
-                        bool resetWeights, bool dropWarp) {
-    mixer.ForEachTrack([&](MXtrack& track) {
+void ResetSelectedClipsToSource(MixerMain& editor, bool keepLength, bool resetWeights, bool dropWarp) {
+    ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
         bool found = false;
         const auto leavesAt = [&](MXclip& clip) {
             return track.tracktype == kTransitionTrack ? clip.GlobalInpoint() : clip.globend;
         };
         track.ForEachClip([&](MXclip& clip) {
-            if (!isMeant(clip)) return;
+            if (!clip.selected) return;
             found = true;
             const int former = leavesAt(clip);
             clip.ResetToSource(keepLength, resetWeights, dropWarp);
@@ -80,31 +79,26 @@ void ResetClipsToSource(BaseMixer& mixer, const std::function<bool(const MXclip&
     });
 }
 
-void ResetSelectedClipsToSource(MixerMain& editor, bool keepLength, bool resetWeights, bool dropWarp) {
-    const auto isSelected = [](const MXclip& clip) { return clip.selected != 0; };
-    editor.ForEachMixer([&](BaseMixer& mixer) {
-        ResetClipsToSource(mixer, isSelected, keepLength, resetWeights, dropWarp);
-    });
-}
-
 // ---- Transitions
 
 bool OptimizeTransitions(MixerMain& editor, bool selectedOnly) {
     if (!AskTransitionSearch(transitionSearch)) return false;
-    bool isAsked = false, isPossible = true, isChanged = false;
+    bool isPossible = true, isChanged = false, areClipsCut = false;
     {
         const WaitCursor wait;
         ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
             if (track.tracktype != kTransitionTrack || (!selectedOnly && !track.selected)) return;
-            isPossible = isPossible && track.OptimizeSelected(transitionSearch, selectedOnly);
-            isAsked = true;
+            const SearchOutcome outcome = track.Optimize(
+                transitionSearch, [&](const MXclip& clip) { return !selectedOnly || clip.transitionSelected; });
+            isPossible = isPossible && outcome != SearchOutcome::Refused;
+            areClipsCut = areClipsCut || outcome == SearchOutcome::ClipsCut;
             if (track.GetTransitions().empty()) return;
             mixer.SetDirty(true);
             isChanged = true;
         });
     }
-    if (isAsked)
-        ShowResourceMessage(isPossible ? text::TransitionsAreBest : text::TransitionLacksMotion, true);
+    if (!isPossible || areClipsCut)
+        ShowResourceMessage(isPossible ? text::ClipsWereCut : text::TransitionLacksMotion, true);
     return isPossible && isChanged;
 }
 

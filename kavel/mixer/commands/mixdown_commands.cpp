@@ -59,7 +59,8 @@ std::vector<Mixer*> ChosenRigMixers(const MixerMain& editor) {
 }
 
 bool BakeChosenMixes(MixerMain& editor) {
-    const std::vector<Mixer*> mixers = ChosenRigMixers(editor);
+    std::vector<Mixer*> mixers = ChosenRigMixers(editor);
+    std::erase_if(mixers, [](const Mixer* mixer) { return !mixer->CanMixdown(); });
     if (mixers.empty()) return false;
     const WaitCursor wait;
     editor.busy = true;

@@ -231,8 +231,12 @@ void TransitionDialog::BeginEdit(const EditorPlace& at) {
 }
 
 void TransitionDialog::EndEdit(const EditorPlace& at) {
+    EndEdit(at, text::ChangeTransition);
+}
+
+void TransitionDialog::EndEdit(const EditorPlace& at, int undoText) {
     at.mixer->SetDirty(true);  // still within the step: rigs may hold on to what is mixed
-    AcceptUndo(text::ChangeTransition);
+    AcceptUndo(undoText);
     ShowChangedMixes(GetMixerMain());
     AfterEdit(at);
     RedrawNow();
@@ -321,19 +325,17 @@ bool TransitionDialog::OnCommand(const EditorPlace& at, int control, int) {
 
 void TransitionDialog::Optimize(const EditorPlace& at) {
     if (!AskTransitionSearch(search)) return;
-    const std::vector<ClipTransition> transitions = at.track->GetTransitions();
-    const auto place = std::find_if(transitions.begin(), transitions.end(),
-                                    [&](const ClipTransition& other) { return other.from == at.clip; });
     BeginEdit(at);
     const WaitCursor wait;
-    if (!at.track->OptimizeClipTransition(search.preferredLength, search.searchEntireClip, search.rangeBefore,
-                                          search.rangeAfter, int(place - transitions.begin()))) {
+    const SearchOutcome outcome =
+        at.track->Optimize(search, [&](const MXclip& clip) { return &clip == at.clip; });
+    if (outcome == SearchOutcome::Refused) {
         theHold.Cancel();
         ShowResourceMessage(text::TransitionLacksMotion, 1);
         return;
     }
-    EndEdit(at);
-    ShowResourceMessage(text::TransitionsAreBest, 1);
+    EndEdit(at, text::OptimiseTransitions);
+    if (outcome == SearchOutcome::ClipsCut) ShowResourceMessage(text::ClipsWereCut, 1);
 }
 
 void TransitionDialog::Step(const EditorPlace& at, int by) {

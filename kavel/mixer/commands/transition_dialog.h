@@ -61,6 +61,7 @@ class TransitionDialog {
     // One undo step of the whole mix.
     void BeginEdit(const EditorPlace& at);
     void EndEdit(const EditorPlace& at);
+    void EndEdit(const EditorPlace& at, int undoText);
     template <class Action>
     void Edit(const EditorPlace& at, Action change) {
         BeginEdit(at);

@@ -97,41 +97,24 @@ bool ReplaceSelectedClipSources(MixerMain& editor, int scope, const AssetUser& f
     return isReplaced;
 }
 
-ReplacedClips::ReplacedClips(const MixerMain& editor) {
-    editor.ForEachMixer([&](BaseMixer& mixer) {
-        mixer.ForEachClip([&](const MXclip& clip) {
-            if (clip.selected) selected.insert(&clip);
-        });
-    });
-    ForEachSceneMixer([&](BaseMixer& mixer) {
-        mixer.ForEachClip([&](const MXclip& clip) { formerSources[&clip] = clip.source; });
-    });
-}
-
-bool ReplacedClips::Has(const MXclip& clip) const {
-    return selected.contains(&clip) || formerSources.at(&clip) != clip.source;
-}
-
-void ReplacedClips::Fit() const {
+void FitSelectedClips(MixerMain& editor) {
     const ClipReplacement& replacement = clipReplacement;
-    ForEachSceneMixer([&](BaseMixer& mixer) {
-        if (replacement.length != KeepClipLength) {
-            ResetClipsToSource(mixer, [&](const MXclip& clip) { return Has(clip); },
-                               replacement.length == CutToClipLength, replacement.resetWeights,
-                               replacement.dropTimeWarps);
-            return;
-        }
-        if (!replacement.resetWeights && !replacement.dropTimeWarps) return;
-        bool isChanged = false;
-        mixer.ForEachClip([&](MXclip& clip) {
-            if (!Has(clip)) return;
-            isChanged = true;
+    if (replacement.length != KeepClipLength) {
+        ResetSelectedClipsToSource(editor, replacement.length == CutToClipLength, replacement.resetWeights,
+                                   replacement.dropTimeWarps);
+        return;
+    }
+    if (!replacement.resetWeights && !replacement.dropTimeWarps) return;
+    ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+        if (!HasSelectedClip(track.rowA) && !HasSelectedClip(track.rowB)) return;
+        track.ForEachClip([&](MXclip& clip) {
+            if (!clip.selected) return;
             clip.trimstart = clip.orgstart;
             clip.trimend = clip.orgend;
             if (replacement.resetWeights) clip.weightCurve.Reset();
             if (replacement.dropTimeWarps) clip.timeWarpActive = 0;
         });
-        if (isChanged) mixer.SetDirty(true);
+        mixer.SetDirty(true);
     });
 }
 
@@ -194,11 +177,10 @@ bool ReplaceClipSourcesWithFile(MixerMain& editor) {
     if (paths.empty() || paths[0].empty() || !AskHowToReplace(editor.windows.window)) return false;
     const AssetUser file = ClipFile(paths[0]);
     const WaitCursor wait;
-    const ReplacedClips replaced(editor);
     const bool isReplaced =
         tracks.rig ? ReplaceSelectedClipSources(editor, clipReplacement.scope, file, dialog.Chosen())
                    : ReplaceSelectedTavoClipSources(editor, clipReplacement.scope, file);
-    if (isReplaced) replaced.Fit();
+    if (isReplaced) FitSelectedClips(editor);
     return isReplaced;
 }
 
@@ -209,12 +191,11 @@ bool ReplaceClipSourcesFromReservoir(MixerMain& editor) {
     const SourceFile* chosen = ChooseFileGroup(editor.windows.window, tracks.rig > 0, clipReplacement);
     if (!chosen) return false;
     const WaitCursor wait;
-    const ReplacedClips replaced(editor);
     const bool isReplaced = tracks.rig
                                 ? ReplaceSelectedClipSources(editor, clipReplacement.scope, chosen->file,
                                                              *static_cast<const RsvrFileGroup*>(chosen))
                                 : ReplaceSelectedTavoClipSources(editor, clipReplacement.scope, chosen->file);
-    if (isReplaced) replaced.Fit();
+    if (isReplaced) FitSelectedClips(editor);
     return isReplaced;
 }
 

@@ -1,9 +1,6 @@
 // Clips get other sources. The user says which clips besides the selected ones, and what becomes of their times.
 #pragma once
 
-#include <map>
-#include <memory>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -16,7 +13,6 @@ namespace kavel {
 class BaseMixer;
 class MXclip;
 class MixerMain;
-struct BaseRsvrClip;
 struct ClipLoadOptions;
 struct EditorPlace;
 struct SourceFile;
@@ -48,18 +44,8 @@ bool ChangeReplacement(HWND dialog, ClipReplacement& replacement, int control);
 bool ApplyFileToClip(BaseMixer& mixer, MXclip& clip, int scope, const AssetUser& file, const ClipLoadOptions& options);
 bool ReplaceSelectedClipSources(MixerMain& editor, int scope, const AssetUser& file, const ClipLoadOptions& options);
 
-// Made before clips are replaced: the selected ones, and afterwards all that play something else.
-class ReplacedClips {
-  public:
-    explicit ReplacedClips(const MixerMain& editor);
-    void Fit() const;  // their times, as the user chose
-
-  private:
-    bool Has(const MXclip& clip) const;
-
-    std::set<const MXclip*> selected;
-    std::map<const MXclip*, std::shared_ptr<BaseRsvrClip>> formerSources;
-};
+// Afterwards: their times, weights and warps become as the user chose.
+void FitSelectedClips(MixerMain& editor);
 
 // Before a file is written that other clips play too. False: the user doesn't want that.
 bool MayChangeFileOfOtherClips(int scope, const std::string& path, HWND owner);

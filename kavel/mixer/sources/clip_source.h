@@ -16,6 +16,12 @@ using SharedMotion = std::shared_ptr<SkeletonRecord>;
 
 class MasterTavoClip;
 
+// From start to end.
+struct ClipSpan {
+    int start = 0;
+    int end = 0;
+};
+
 // The animation of host objects that was read for a source: one clip of a master. It goes with its last user.
 struct HostClip {
     HostClip(MasterTavoClip& master, int index);

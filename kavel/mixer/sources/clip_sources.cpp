@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/mixer/commands/mixer_undo.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/track.h"
@@ -16,9 +15,9 @@ int UsualClipGap() {
     return kFrames * KavGetTicksPerFrame();
 }
 
-void AppendClipWithGap(MXtrack& track, std::shared_ptr<BaseRsvrClip> source, ReservoirState former, int gap) {
-    const MixEdit edit(*track.mixer, text::AddClip);
-    PutSourcesUndo(std::move(former));
+void AppendClipWithGap(MXtrack& track, std::shared_ptr<BaseRsvrClip> source, const ReservoirState& former,
+                       int gap) {
+    const MixEdit edit(*track.mixer, text::AddClip, &former);
     MXclip& clip = track.AppendClipFromSource(std::move(source));
     if (track.tracktype == kLayerTrack && track.rowA.size() > 1 && gap != UsualClipGap()) {
         clip.TakeSnapshot();

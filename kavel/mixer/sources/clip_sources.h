@@ -17,7 +17,8 @@ inline bool LacksSource(const MXclip& clip) {
 
 // A new clip behind those of the track, as an undo step, with the reservoir as it was before the source was found. On
 // transition tracks the gap has no effect.
-void AppendClipWithGap(MXtrack& track, std::shared_ptr<BaseRsvrClip> source, ReservoirState former, int gap);
+void AppendClipWithGap(MXtrack& track, std::shared_ptr<BaseRsvrClip> source, const ReservoirState& former,
+                       int gap);
 int UsualClipGap();
 
 }  // namespace kavel

@@ -53,19 +53,6 @@ bool ReportUnwritten(const std::string& path) {
     return false;
 }
 
-// With all that it holds.
-bool CopyFileOf(RsvrFileGroup& group, const std::string& path) {
-    std::string own;
-    if (!group.file.FullPath(own)) return ReportUnwritten(group.file.FileName());
-    if (!GetReservoir().LoadMotionIntoSource(group, nullptr, ReportNothing)) return false;
-    std::error_code error;
-    if (std::filesystem::equivalent(own, path, error)) return true;
-    std::ifstream file(own, std::ios::binary);
-    std::ostringstream bytes;
-    bytes << file.rdbuf();  // fails when the file can't be read
-    return (bytes && WriteWholeFile(path.c_str(), bytes.view().data(), bytes.view().size())) || ReportUnwritten(path);
-}
-
 // The motion as it fits its rigs, with the pictures, objects and extra tracks of the file that it came from.
 bool WriteSource(const RsvrFileGroup& group, const RsvrClip& source, const std::string& path) {
     MotionFileInfo info;
@@ -78,6 +65,24 @@ bool WriteSource(const RsvrFileGroup& group, const RsvrClip& source, const std::
     }
     StoreMeasures(*source.motion);
     return WriteMotionFile(*source.motion, path.c_str(), &objects, &info, nullptr) || ReportUnwritten(path);
+}
+
+// With all that it holds. A footstep file becomes the motion that was made of it.
+bool CopyFileOf(RsvrFileGroup& group, const std::string& path) {
+    std::string own;
+    if (!group.file.FullPath(own)) return ReportUnwritten(group.file.FileName());
+    if (!GetReservoir().LoadMotionIntoSource(group, nullptr, ReportNothing)) return false;
+    std::error_code error;
+    if (std::filesystem::equivalent(own, path, error)) return true;
+    std::string kind;
+    SplitFilename(own, nullptr, nullptr, &kind);
+    if (_stricmp(kind.c_str(), ".stp") == 0 && !group.sources.empty())
+        return WriteSource(group, *group.sources.front(), path);
+    std::ifstream file(own, std::ios::binary);
+    std::ostringstream bytes;
+    bytes << file.rdbuf();  // fails when the file can't be read
+    return (bytes && WriteWholeFile(path.c_str(), bytes.view().data(), bytes.view().size())) ||
+           ReportUnwritten(path);
 }
 
 // Asks until the name is free, or that of the present file.

@@ -114,7 +114,7 @@ void SyncDisplayedKavels(MixerMain& editor, const std::vector<KavMaster*>& maste
 
 void InsertDisplayedKavel(MixerMain& editor, KavMaster& master) {
     Mixer& mixer = *master.sources.mixer;
-    if (!mixer.colour) mixer.colour = int(NextMixerColour());
+    if (mixer.colour == -1) mixer.colour = int(NextMixerColour());
     const auto behind = [&](const KavMaster* other) {
         return other->sources.mixerDisplayIndex > master.sources.mixerDisplayIndex;
     };

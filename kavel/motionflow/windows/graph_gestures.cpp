@@ -320,7 +320,7 @@ void OnGraphLeftRelease(MoFlow& flow, Keys keys) {
         return Refresh(flow);
     }
     Snippet* clip = FindClipAtPoint(flow, gesture.now);
-    const bool isClick = !gesture.hasMoved && !keys.KeepsOthers() && !keys.shift;
+    const bool isClick = !gesture.hasMoved && !keys.KeepsOthers();
     if (clip && isClick) {
         ClearSelection(flow);
         SelectClip(flow, *clip, true);

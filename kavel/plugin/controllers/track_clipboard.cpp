@@ -121,10 +121,7 @@ struct GaitPlace {
             pose.gait = leg.gait;
             pose.footstepPhase = leg.footstepPhase;
         } else if (part == part::Vertical) {
-            for (int side : {0, 1}) {
-                record.verticalCurrent.phase[side] = vertical.phase[side];
-                record.verticalCurrent.airborne[side] = vertical.airborne[side];
-            }
+            for (int side : {0, 1}) record.verticalCurrent.phase[side] = vertical.phase[side];
         } else if (part == part::Horizontal) {
             record.horizontalCurrent.supportState = horizontal.supportState;
             for (int side : {0, 1}) record.horizontalCurrent.legStates[side] = horizontal.legStates[side];

@@ -125,17 +125,23 @@ void KavMaster::SetDynamicsType(int type) {
     TellRigChanged(*this, RigChange::Motion);
 }
 
+// A mix has none.
+static SkeletonRecord* GetRecordWithGravity(const KavMaster& rig) {
+    return rig.modes.mixerMode ? GetOwnRecord(rig) : rig.records.record;
+}
+
 float KavMaster::GetGravAccel() {
-    const SkeletonRecord* record = modes.mixerMode ? GetOwnRecord(*this) : records.record;  // a mix has none
+    const SkeletonRecord* record = GetRecordWithGravity(*this);
     return record ? record->gravity * GRAVITY_UNIT : 0;
 }
 
 void KavMaster::SetGravAccel(float acceleration) {
-    if (!records.record) return;
+    SkeletonRecord* record = GetRecordWithGravity(*this);
+    if (!record) return;
     SaveUndo(*this, 0);
-    for (SkeletonRecord& layer : LayersOf(*records.record))
+    for (SkeletonRecord& layer : LayersOf(*record))
         layer.gravity = layer.footsteps.refGravity = float(acceleration / double(GRAVITY_UNIT));
-    SkeletonRecord& base = GetBaseLayer(*records.record);  // has the footsteps
+    SkeletonRecord& base = GetBaseLayer(*record);  // has the footsteps
     if (&base != records.record) {
         UpdateFootstepMotion(base, -1, -1);
         TellRigChanged(*this, RigChange::Motion);

@@ -129,7 +129,8 @@ void SetLegLinks(KavMaster& master, int count) {
     for (int leg : {part::RightLeg, part::LeftLeg}) SetPartLinkCount(master, leg, count, true);
     ComputeLegLengths(record);
     constexpr int HORSE_TWISTS = 4;  // come and go with the fourth link
-    if (count == HORSE_LEG) SetTwistLinkCounts(master, part::LeftHorseTwist, record.creationTwistLinks[HORSE_TWISTS]);
+    if (count == HORSE_LEG)
+        SetTwistLinkCounts(master, part::LeftHorseTwist, record.creationTwistLinks[HORSE_TWISTS]);
     master.figure.figureResized = 1;
 }
 
@@ -355,12 +356,7 @@ void KavMaster::SetKnuckles(int on) {
         record.creationDigits[LinksOfFingers] = structureParams.fingerLinks = LINKS;
         SetFingers(*this, kMaxDigits, LINKS, true);
     } else {
-        constexpr int MOST_LINKS = 3;
-        int links = std::max(GetLinkCount(record, part::RightFingers), 1);
-        if (links > MOST_LINKS) {
-            links = record.creationDigits[LinksOfFingers] = structureParams.fingerLinks = MOST_LINKS;
-        }
-        SetFingers(*this, GetFingerCount(record, 0), links, false);
+        SetFingers(*this, GetFingerCount(record, 0), std::max(GetNumLinks(part::RightFingers), 1), false);
     }
     kavel::SyncLinkTrackCounts(record);
     record.knuckles = structureParams.knuckles = on;

@@ -6,8 +6,6 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/file_reading.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
-#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -104,8 +102,6 @@ void RemoveInvalidKeys(KavMaster& rig) {
     ForEachKeyList(record, [&usable](auto& list) {
         if (list.track) list.DeleteInvalidKeys(usable.Start(), usable.End(), true);
     });
-    ClearHorizontalKeyMarks(record.horizontalKeys);
-    BuildAirbornePeriods(record);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
     ForgetPose(rig);
 }

@@ -17,8 +17,6 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
-#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/key_marks.h"
 #include "kavel/engine/posture/limbs/hand_foot_pose.h"
@@ -129,7 +127,8 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
             const bool goesOn = !below.layerBelow && !TurnsHead(layer);
             baked.headCurrent.headBlend = goesOn ? below.headCurrent.headBlend : 0;
         }
-        if (part == part::Horizontal && !below.horizontalKeys.records.empty())  // layers leave the balance alone
+        if (part == part::Horizontal &&
+            !below.horizontalKeys.records.empty())  // layers leave the balance alone
             baked.horizontalCurrent.balanceFactor = GetBalanceFactor(below, time);
         SetPartKeyAtTime(baked, part, time, SetKeyOnly, linkTracks);
         // Only a base record has its body balanced.
@@ -164,11 +163,12 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
 // Keys that lead the motion in their own way do so below, too.
 void LayerBaking::TakeCurves(int part) {
     const KeyTrack& own = *GetPartKeyTrack(layer, part);
+    const KeyTrack& former = *GetPartKeyTrack(below, part);
     KeyTrack& track = *GetPartKeyTrack(baked, part);
     const int linkTracks = track.separateTracks ? track.linkTrackCount : 1;
     for (int i = 0; i < own.GetNumKeys(); ++i) {
         const int time = own.keys[i].time;
-        if (!track.HasKeyAtTime(time)) continue;
+        if (!track.HasKeyAtTime(time) || former.HasKeyAtTime(time)) continue;
         const int key = track.FindKeyAtOrBeforeTime(time);
         for (int l = 0; l < linkTracks; ++l) {
             if (!own.separateTracks || own.IsKeyInLinkTrack(i, l))
@@ -232,8 +232,6 @@ void FitFootstepsToKeys(SkeletonRecord& record) {
     for (LimbRecord& leg : record.legs)
         for (LimbKeyRecord& key : leg.keys.records.EditAll()) UpdateAnglesFromQuat(key.pose);
     UpdateKeyFootstepPhases(record);  // keys of a layer know of no footsteps
-    ClearHorizontalKeyMarks(record.horizontalKeys);
-    BuildAirbornePeriods(record);
     UpdateVerticalKeysAndLegReach(record, 0, record.motionEndFrame, 1);
     UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
@@ -281,7 +279,6 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     for (int limb : kLimbs)
         GetLimbRecordOfPart(below, limb)->retargetState =
             GetLimbRecordOfPart(baking.GetResult(), limb)->retargetState;
-    ClearHorizontalKeyMarks(below.horizontalKeys);
     MakeRotationsContinuous(below);
 
     const std::set<int>& parts = baking.GetPartsOfLayer();

@@ -26,24 +26,29 @@ IKavMaster* CreateNewKavel(float height, float angle, const Point3& position, in
                            float ankleAttach, int prop1, int prop2, int prop3, int forearmTwistLinks,
                            int upperarmTwistLinks, int thighTwistLinks, int calfTwistLinks,
                            int horseTwistLinks) {
-    StructureParams structure;
-    structure.height = height;
-    structure.ankleAttach = ankleAttach;
-    structure.arms = arms;
-    structure.trianglePelvis = trianglePelvis;
-    structure.spineLinks = spineLinks;
-    structure.neckLinks = neckLinks;
-    structure.legLinks = legLinks;
-    structure.tailLinks = tailLinks;
-    structure.pony1Links = ponytail1Links;
-    structure.pony2Links = ponytail2Links;
-    structure.fingers = arms ? fingers : 0;
-    structure.fingerLinks = arms ? fingerLinks : 0;
-    structure.toes = toes;
-    structure.toeLinks = toeLinks;
-    structure.props[0] = prop1;
-    structure.props[1] = prop2;
-    structure.props[2] = prop3;
+    const auto within = [](int links) { return std::clamp(links, 0, kMaxSmallLinks); };
+    StructureParams structure = {.height = height,
+                                 .ankleAttach = ankleAttach,
+                                 .arms = arms,
+                                 .trianglePelvis = trianglePelvis,
+                                 .spineLinks = spineLinks,
+                                 .neckLinks = neckLinks,
+                                 .legLinks = legLinks,
+                                 .tailLinks = tailLinks,
+                                 .pony1Links = ponytail1Links,
+                                 .pony2Links = ponytail2Links,
+                                 .fingers = fingers,
+                                 .fingerLinks = fingerLinks,
+                                 .toes = toes,
+                                 .toeLinks = toeLinks,
+                                 .props = {prop1, prop2, prop3},
+                                 .forearmTwistLinks = within(forearmTwistLinks),
+                                 .upperarmTwistLinks = within(upperarmTwistLinks),
+                                 .thighTwistLinks = within(thighTwistLinks),
+                                 .calfTwistLinks = within(calfTwistLinks),
+                                 .horseTwistLinks = within(horseTwistLinks)};
+    structure.twistLinks = structure.forearmTwistLinks || structure.upperarmTwistLinks ||
+                           structure.thighTwistLinks || structure.calfTwistLinks || structure.horseTwistLinks;
 
     auto* master = new KavMaster(0);
     InitFootstepTimingDefaults();
@@ -54,23 +59,13 @@ IKavMaster* CreateNewKavel(float height, float angle, const Point3& position, in
     record->trianglePelvis = trianglePelvis;
     TakeLastTwistPoses(*record);
 
-    for (int* links : {&forearmTwistLinks, &upperarmTwistLinks, &thighTwistLinks, &calfTwistLinks, &horseTwistLinks})
-        *links = std::clamp(*links, 0, kMaxSmallLinks);
-    // The structure page shows the new rig's twists and digits, also the fingers that it has no arms for.
-    const int twists[5] = {forearmTwistLinks, upperarmTwistLinks, thighTwistLinks, calfTwistLinks,
-                           horseTwistLinks};
-    const bool twistsOn =
-        std::any_of(std::begin(twists), std::end(twists), [](int links) { return links > 0; });
-    std::copy(std::begin(twists), std::end(twists), record->creationTwistLinks);
-    record->twistsOn = structureParams.twistLinks = twistsOn;
-    structureParams.forearmTwistLinks = forearmTwistLinks;
-    structureParams.upperarmTwistLinks = upperarmTwistLinks;
-    structureParams.thighTwistLinks = thighTwistLinks;
-    structureParams.calfTwistLinks = calfTwistLinks;
-    structureParams.horseTwistLinks = horseTwistLinks;
-    record->creationDigits[0] = record->creationDigits[1] = structureParams.fingers = fingers;
-    record->creationDigits[LinksOfFingers] = structureParams.fingerLinks = fingerLinks;
-    record->creationDigits[LinksOfToes] = structureParams.toeLinks = toeLinks;
+    KeepCreationCounts(*record, structure);
+    for (const auto count :
+         {&StructureParams::twistLinks, &StructureParams::forearmTwistLinks,
+          &StructureParams::upperarmTwistLinks, &StructureParams::thighTwistLinks,
+          &StructureParams::calfTwistLinks, &StructureParams::horseTwistLinks, &StructureParams::fingers,
+          &StructureParams::fingerLinks, &StructureParams::toeLinks})
+        structureParams.*count = structure.*count;
 
     BuildRigNodes(*master, GetCOREInterface());
     master->SetAnkleAttach(ankleAttach);

@@ -2,7 +2,6 @@
 // rig at a time does so, as there is one buffer.
 #include "kavel/plugin/modes/buffer_mode.h"
 #include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -51,11 +50,9 @@ void TakeMotion(SkeletonRecord& record, const SkeletonRecord& buffer) {
 
     track.StoreEndTime(record);
     RecordKeyFootstepPhases(record);
-    ClearHorizontalKeyMarks(record.horizontalKeys);
     record.turnKeys.EnforceQuatContinuity();
     UpdateHorizontalKeyFacing(record.horizontalKeys, record.turnKeys, GetLegLength(record));
     track.Rebuild();
-    BuildAirbornePeriods(record);
 
     track.refReach = reach;
     StoreMeasures(record);

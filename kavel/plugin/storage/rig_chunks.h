@@ -2,10 +2,7 @@
 // chunks of their own, whose numbers lie elsewhere.
 #pragma once
 
-#include <array>
 #include <cstdint>
-
-#include "kavel/plugin/master/master_state.h"
 
 namespace kavel {
 
@@ -35,20 +32,14 @@ enum RigChunk : std::uint16_t {
     CHUNK_CROSS_REFERENCE = 0x203,
     CHUNK_NODE_MONITORS = 0x204,
     CHUNK_XTRA_NODES = 0x205,
-    CHUNK_CHOICES = 0x600,        // of the user, only where there are any. Former versions skip it
     CHUNK_MIX_PLACEMENT = 0x601,  // where the mix and its mixdown were moved to. Former versions skip it
+    CHUNK_CHOICES = 0x602,        // of the user, only where there are any. Former versions skip it
 };
 
 constexpr int SCENE_VERSION = 10;
 
-// Whether extra tracks count, as the user wants it: modes that can't do with them switch them off only as long as they
-// last. Who knows but off and on takes the third for on.
+// Whether extra tracks count, as the user wants it: modes that can't do with them switch them off only as
+// long as they last. Who knows but off and on takes the third for on.
 enum ExtraTracksChoice : std::int32_t { EXTRA_TRACKS_OFF, EXTRA_TRACKS_ON, EXTRA_TRACKS_ON_IN_ANY_MODE };
-
-// What of a rig's display goes with the scene, besides what its nodes tell.
-inline std::array<int*, 4> FiledDisplay(DisplaySettings& display) {
-    return {&display.showFootsteps, &display.showFootstepNumbers, &display.displayLegStates,
-            &display.playbackIncluded};
-}
 
 }  // namespace kavel

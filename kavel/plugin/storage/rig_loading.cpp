@@ -214,7 +214,7 @@ void RigReader::ReadChunk() {
             master.sources.mixerDisplayIndex = ReadInt();
             break;
         case CHUNK_BODY_TYPE:
-            master.display.bodyType = ReadCount(3);
+            if (const int type = ReadInt(); type >= 0 && type <= 3) master.display.bodyType = type;
             break;
         case CHUNK_MIXER_DISPLAY:
             LoadMixerDisplaySettings(load);
@@ -429,7 +429,7 @@ void RigReader::ReadSavedPlacement() {
 }
 
 void RigReader::ReadChoices() {
-    for (int* setting : FiledDisplay(master.display)) *setting = ReadInt();
+    master.display.showFootsteps = ReadInt() != 0;
     for (SkeletonRecord& layer : LayersOf(*base)) layer.dynamicsType = ReadInt() != 0;
     SkeletonRecord& record = CurrentLayer();
     for (int clips = ReadCount(kMaxPreferredClips); clips > 0; --clips) {

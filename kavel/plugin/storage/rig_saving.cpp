@@ -223,12 +223,10 @@ void RigWriter::WriteShownState() {
 }
 
 void RigWriter::WriteChoices() {
-    std::vector<std::int32_t> choices, usual;
-    DisplaySettings asMade;
-    for (const int* setting : FiledDisplay(master.display)) choices.push_back(*setting);
-    for (const int* setting : FiledDisplay(asMade)) usual.push_back(*setting);
+    std::vector<std::int32_t> choices{master.display.showFootsteps != 0};
     for (const SkeletonRecord& layer : LayersOf(Record())) choices.push_back(layer.dynamicsType);
-    usual.resize(choices.size());
+    std::vector<std::int32_t> usual(choices.size());
+    usual[0] = 1;
     const std::vector<PrefClip>& clips = Record().prefClips;
     if (choices == usual && clips.empty()) return;
     Chunk(CHUNK_CHOICES, [&] {

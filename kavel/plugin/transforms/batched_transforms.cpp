@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -70,7 +69,8 @@ void Apply(KavMaster& master, int t, const SavedSetValues& request, Pass pass) {
 void PutParentsFirst(KavMaster& master, std::vector<SavedSetValues>& requests) {
     std::ranges::stable_sort(requests, {}, [&master](const SavedSetValues& request) {
         int level = 0;
-        for (const INode* node = master.GetNode(request.part, request.link); node; node = node->Parent()) ++level;
+        for (const INode* node = master.GetNode(request.part, request.link); node; node = node->Parent())
+            ++level;
         return level;
     });
 }
@@ -79,7 +79,6 @@ void PutParentsFirst(KavMaster& master, std::vector<SavedSetValues>& requests) {
 void FinishKeys(SkeletonRecord& record) {
     for (auto limbs : {record.Legs(), record.Arms()})
         for (LimbRecord& limb : limbs) UpdateLimbKeyTypes(limb.keys);
-    ClearHorizontalKeyMarks(record.horizontalKeys);
     MakeRotationsContinuous(record);
     RecomputeAllPropKeyOffsets(record);
 }

@@ -126,13 +126,19 @@ constexpr ClipProperty kProperties[] = {
 constexpr int kRigProperties = 2;  // the last ones, which clips of host objects don't have
 
 // Clips of host objects have these in their place.
-template <AxisSwitches (MXclip::*read)(), void (MXclip::*write)(const AxisSwitches&), int axis>
+template <void (MXclip::*read)(bool*, bool*, bool*), void (MXclip::*write)(bool, bool, bool), int axis>
 constexpr ClipProperty AxisProperty(Name* const* name, const char* purpose) {
-    return {name, "boolean", purpose, [](MXclip& c) { return boolean((c.*read)().on[axis] == 1); },
+    return {name, "boolean", purpose,
+            [](MXclip& c) {
+                bool on[3] = {};
+                (c.*read)(&on[0], &on[1], &on[2]);
+                return boolean(on[axis]);
+            },
             [](MXclip& c, Value* v) {
-                AxisSwitches axes = (c.*read)();
-                axes.on[axis] = v->as_bool();
-                (c.*write)(axes);
+                bool on[3] = {};
+                (c.*read)(&on[0], &on[1], &on[2]);
+                on[axis] = v->as_bool();
+                (c.*write)(on[0], on[1], on[2]);
             }};
 }
 template <int axis>
@@ -145,10 +151,10 @@ template <int axis>
 constexpr ClipProperty AngleProperty(Name* const* name, const char* purpose) {
     return {name, "float", purpose, [](MXclip& c) -> Value* { return new Float(c.settings.angles[axis]); },
             [](MXclip& c, Value* v) {
-                float angles[3];
-                c.GetTransYawPitchRollAngles(angles);
+                float angles[3] = {};
+                c.GetTransYawPitchRollAngles(&angles[0], &angles[1], &angles[2]);
                 angles[axis] = v->as_float();
-                c.SetTransYawPitchRollAngles(angles);
+                c.SetTransYawPitchRollAngles(angles[0], angles[1], angles[2]);
             }};
 }
 

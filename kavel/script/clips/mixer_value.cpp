@@ -106,9 +106,7 @@ Value* TSMixer::set_property(Value** args, int count) {
     const MixerProperty* property = FindMixerProperty(mixer, args[1]);
     if (!property) return Value::set_property(args, count);
     if (args[1] == n_name && mixer.IsTavoMixer()) {
-        const std::string wanted = args[0]->as_text();
-        mixer.SetName(wanted.c_str());
-        if (wanted != mixer.GetName()) return &false_value;  // another mixer has it
+        if (!mixer.SetName(args[0]->as_text())) return &false_value;  // another mixer has it
         Refresh();
         return args[0];
     }

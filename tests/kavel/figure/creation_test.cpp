@@ -129,6 +129,7 @@ TEST_F(Creation, TakesTheFigureFromAFile) {
     EXPECT_TRUE(User::log.empty());
 
     std::filesystem::remove(file);
+    structureParams.tailLinks = 0;
     ASSERT_EQ(Draw({{X - 90, Y}, {X - 90, Y - 45}}).size(), 3u) << "it is made as the panel says";
     EXPECT_EQ(GetPartLinkCount(*CollectSceneRigs()[2], part::Tail), 0);
     ASSERT_FALSE(User::log.empty());

@@ -26,7 +26,8 @@ class StructurePages : public PanelTest {
     static void OpenSections(HWND page) {
         for (int header : {0, 1}) {
             const HWND line = User::Find(section_header::Dialog, header);
-            if (line && GetParent(line) == page && !IsWindowVisible(header ? GetXtrasPanel() : GetTwistLinksPanel()))
+            if (line && GetParent(line) == page &&
+                !IsWindowVisible(header ? GetXtrasPanel() : GetTwistLinksPanel()))
                 User::Press(line, section_header::Header);
         }
     }
@@ -183,6 +184,21 @@ TEST_F(StructurePages, ListTheXtrasOfTheirRigAsTheyAreSelected) {
     EXPECT_EQ(GetXtraCount(*rig.records.record), 2) << "the one that came back is selected, and no other";
 }
 
+TEST_F(StructurePages, SelectANewXtraAloneWherePartnersAreSelectedTogether) {
+    KavMaster& rig = MakeMovingRig();
+    Open(rig);
+    ASSERT_TRUE(Press(main_page::FigureMode));
+    OpenSections(OpenPage(PageFigureStructure));
+    const HWND panel = GetXtrasPanel();
+    ASSERT_TRUE(User::Press(panel, Symmetric));
+    ASSERT_TRUE(User::Press(panel, CreateXtra));
+    ASSERT_TRUE(User::Press(panel, Opposites));
+    ASSERT_TRUE(User::Press(panel, CreateXtra));
+    EXPECT_TRUE(HostUser::Return(panel, NameField, "Tusk"));
+    EXPECT_EQ(core->SelectedCount(), 1);
+    ASSERT_TRUE(User::Press(panel, Symmetric));
+}
+
 // A man of 180 falls as one does, however small he was drawn.
 TEST_F(StructurePages, LetARigFallAsItsHeightAsks) {
     ASSERT_TRUE(HostUser::Create(ClassDescriptor(PluginClass::Master), {{400, 400}, {400, 350}}));
@@ -242,12 +258,17 @@ TEST_F(StructurePages, TellHowTheNextRigWillBe) {
     Draw("creation");
     ASSERT_TRUE(HostUser::TypeValue(page, structure_page::TailSpinner, "3"));
     EXPECT_EQ(structureParams.tailLinks, 3);
+    for (int press = 0; press < 2; ++press) ASSERT_TRUE(User::Press(page, structure_page::Knuckles));
+    EXPECT_FALSE(structureParams.shortThumb) << "only knuckles have one";
     ASSERT_TRUE(HostUser::Create(ClassDescriptor(PluginClass::Master), {{400, 400}, {400, 250}}));
     ASSERT_TRUE(GetMotionPanel().panelMaster);
     KavMaster& rig = static_cast<KavMaster&>(*GetMotionPanel().panelMaster);
     EXPECT_EQ(rig.GetNumLinks(part::Tail), 3);
     ASSERT_TRUE(HostUser::TypeValue(Page(PageCreationStructure), structure_page::SpineSpinner, "6"));
     EXPECT_EQ(rig.GetNumLinks(part::Spine), 6) << "it can still be shaped";
+    rig.SetNumLinks(part::Tail, 5);
+    rig.RefreshRollouts();
+    EXPECT_EQ(ReadSpinner(Page(PageCreationStructure), structure_page::TailSpinner), 5);
 
     INode* centre = rig.GetNode(part::Horizontal, 0);
     const Point3 place = PlaceOf(centre);

@@ -219,8 +219,11 @@ TEST_F(Xtras, TakeTheMotionThatWasStoredForThem) {
     ExitFigureMode(rig, false);
     for (const int time : {0, 1600})
         for (INode* node : {wing, wing->Child(0), zip})
-            rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)) * rig.GetKavelRotation(time, node, 0), time, node, 1);
-    const auto places = [&] { return std::vector{wing->Child(0)->WorldMatrix(1600), zip->WorldMatrix(1600)}; };
+            rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)) * rig.GetKavelRotation(time, node, 0), time,
+                                 node, 1);
+    const auto places = [&] {
+        return std::vector{wing->Child(0)->WorldMatrix(1600), zip->WorldMatrix(1600)};
+    };
     const std::vector<Matrix3> bent = places();
     INode* tip = wing->Child(0)->Child(0)->Child(0);
     INode* bell = AddBox("Bell", PlaceOf(tip), tip);
@@ -265,7 +268,8 @@ TEST_F(Xtras, AreNotTakenForTheirPartners) {
     INode* opposite = rig.CreateXtraOpposite(ear, false);
     ExitFigureMode(rig, false);
     for (const int time : {0, 1600})
-        rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)) * rig.GetKavelRotation(time, opposite, 0), time, opposite, 1);
+        rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)) * rig.GetKavelRotation(time, opposite, 0), time,
+                             opposite, 1);
     const auto places = [&] { return std::vector{ear->WorldMatrix(1600), opposite->WorldMatrix(1600)}; };
     const std::vector<Matrix3> bent = places();
     const std::string motion = testing::TempDir() + "ears.kav";
@@ -317,6 +321,7 @@ TEST_F(Xtras, StayOnTheirNodesWhenTheFigureChanges) {
     INode* spur = Add("spur", foot);
     INode* claw = Add("claw", finger);
     INode* fin = Add("fin", rig.GetNode(part::Tail, 1));
+    EXPECT_LT(Length(PlaceOf(claw) - PlaceOf(finger)), 0.1f);
     for (int links : {4, 3}) {
         for (int leg : {part::RightLeg, part::LeftLeg}) SetPartLinkCount(rig, leg, links, true);
         EXPECT_EQ(spur->Parent(), foot);

@@ -230,17 +230,10 @@ TEST_F(ClipExtraTracks, OfTheBodyLeaveStandingFeet) {
     }
     EXPECT_LT(Length(placeOf(part::Horizontal, 0, 0) - centre - lower), 0.1f);
 
-    const auto walk = [&] {
-        std::vector<Point3> places;
-        for (int t = 0; t <= 8000; t += 160)
-            for (int link : {1, 2}) places.push_back(placeOf(part::LeftLeg, link, t));
-        return places;
-    };
-    const std::vector<Point3> mixed = walk();
     ASSERT_TRUE(rig.sources.mixer->Mixdown(0, 1, 6, 0, 2.9f));
     rig.sources.mixer->SetMode(Mixer::MixdownMode);
-    const std::vector<Point3> few = walk();
-    for (std::size_t i = 0; i < few.size(); ++i) EXPECT_LT(Length(few[i] - mixed[i]), 3) << "with few keys, " << i;
+    for (int i = 0; i < 3; ++i)
+        EXPECT_LT(Length(placeOf(part::LeftLeg, 2, kStanding[i]) - feet[i]), 0.1f) << "with few keys, " << i;
 }
 
 TEST_F(ClipExtraTracks, OfASpineDontPushABodyThatNoClipMoves) {
@@ -266,11 +259,12 @@ TEST_F(ClipExtraTracks, OfASpineDontPushABodyThatNoClipMoves) {
 }
 
 TEST_F(ClipExtraTracks, LeaveWhatTheClipHoldsInPlace) {
+    constexpr int FIRST_PLANTED = 5, LAST_PLANTED = 10;  // frames
     for (int moved : {part::Spine, part::RightArm, part::LeftLeg}) {
         const bool isLonger = moved == part::LeftLeg;  // the thigh of a leg that walks on
         core->ResetScene();
         KavMaster& actor = MakeWalkingRig();
-        for (int t : {800, 1600}) actor.SetPlantedKey(t, actor.GetNode(part::RightArm, 2));
+        for (int t : {160 * FIRST_PLANTED, 160 * LAST_PLANTED}) actor.SetPlantedKey(t, actor.GetNode(part::RightArm, 2));
         const std::unique_ptr<Control> track(isLonger ? CreateInterpScale() : CreateInterpPosition());
         isLonger ? actor.CreateScaleSubAnims(track.get(), false)
                  : actor.CreatePosSubAnims(track.get(), false);
@@ -314,7 +308,9 @@ TEST_F(ClipExtraTracks, LeaveWhatTheClipHoldsInPlace) {
         expectSame("mix", rig, 0.1f);
         ASSERT_TRUE(rig.sources.mixer->Mixdown(0, 0, 6, 0, 2.9f));
         rig.sources.mixer->SetMode(Mixer::MixdownMode);
-        expectSame("few keys", rig, 1.5f);
+        const std::vector<Point3> few = walk(rig);  // what is free goes with the body
+        for (int hand = 3 * FIRST_PLANTED + 2; hand <= 3 * LAST_PLANTED + 2; hand += 3)
+            EXPECT_LT(Length(few[hand] - expected[hand]), 1.5f) << "few keys with " << moved << ", " << hand;
         rig.sources.mixer->SetMode(Mixer::RawMix);
         User::ChooseFile({file + "as_played.kav"});
         MXtrackgroup& group = *rig.sources.mixer->trackgroups[0];

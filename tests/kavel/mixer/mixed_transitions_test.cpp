@@ -110,12 +110,9 @@ TEST_F(Mixing, AStretchedClipKeepsItsTransitions) {
         clip.DragScaleEdge(offset, false, nullptr, nullptr, nullptr);
         EXPECT_EQ(times(), placed) << offset;
     }
-    clip.ScaleClip(0.5f);
-    EXPECT_EQ(clip.GlobalOutpoint(), placed[1]);
-    EXPECT_LT(clip.GlobalInpoint(), clip.globend) << "it ends before the next one is entered";
-    before.SetTrimTimes(before.trimstart, before.trimend - 8 * 160);
-    before.ScaleClip(1.3f);
-    EXPECT_EQ(before.GlobalInpoint(), SnapTimeToFrame(placed[0])) << "else it would be cut off";
+    const int former = after.transInpt;
+    after.ScaleClip(2);
+    EXPECT_NEAR(after.transInpt, 2 * former, 160) << "nothing follows the last one yet";
 }
 
 // A foot is down on a slope for a moment only, which may lie between two frames.

@@ -94,14 +94,14 @@ TEST_F(RandomMotion, GoesFromClipToClipAsLongAsWantedFromWhereTheRigStands) {
     for (const bool isDriven : {true, false}) {
         if (!isDriven) ExitMotionFlowMode(rig);
         User::InDialog(unify_motion_dialog::Dialog, [](HWND dialog) { User::Press(dialog, IDOK); });
-        const unsigned steps = theHold.StepsMade();
         theHold.Begin();
         EnterMotionFlowMode(rig);
         CreateRandomMotion(rig, &block, nullptr, start, 0);
         if (!isDriven) ExitMotionFlowMode(rig);
         theHold.Accept("random");
         EXPECT_TRUE(std::filesystem::remove(folder + "/rand.kav"));
-        EXPECT_EQ(theHold.StepsMade(), steps) << isDriven;
+        EXPECT_STREQ(flow.activeScript->name.c_str(), "randscript") << isDriven;
+        EXPECT_EQ(flow.NumScripts(), 2);
     }
 }
 

@@ -58,7 +58,7 @@ TEST_F(MixerValues, EditWhatTheyStandFor) {
             {"getFilter group #neck", "neck"},
             {"appendTrack group #transtrack; group.numTracks", "2"},
             {"two = getTrack group 2; for i in range 1 2 { appendClip two walk true 0f }; two.numTransClips", "2"},
-            {"two.tracktype = #layertrack; two.numClips", "2"},
+            {"two.tracktype = #layertrack; two.numClips", "1"},
             {"appendTrack group \"LayerTrack\"", "LayerTrack"},
             {"deleteTrack group 2; deleteTrack group 1", "false"},
             {"track.tracktype", "#layertrack"},

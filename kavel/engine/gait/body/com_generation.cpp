@@ -452,7 +452,6 @@ void FaceWhereFeetStand(SkeletonRecord& record) {
 
 void ShiftHorizontalKeysAhead(SkeletonRecord& record) {
     HorizontalKeyList& list = record.horizontalKeys;
-    ClearHorizontalKeyMarks(list);
     const int count = int(list.records.size());
     for (int i = 1; i <= count - 3; ++i) {
         if (IsPosedBehind(record, i)) continue;

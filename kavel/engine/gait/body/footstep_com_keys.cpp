@@ -219,7 +219,6 @@ void ReapplyComKeysToFootsteps(SkeletonRecord& record) {
         // Between the keys the body follows the new path, too.
         RecomputePartTangents(record, part::Horizontal, false);
     }
-    ClearHorizontalKeyMarks(record.horizontalKeys);
     UpdateHorizontalKeyFacing(record.horizontalKeys, record.turnKeys, legLength);
 }
 

@@ -16,12 +16,12 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/two_bone_ik.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/body_on_legs.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/limbs/limb_evaluation.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -48,8 +48,8 @@ void MeasureHeight(VerticalKeyRecord& key, float ground, float supported) {
 float GetLoweringOfKey(const SkeletonRecord& record, int key) {
     const VerticalKeyRecord& pose = record.verticalKeys.records[key];
     const float wanted = std::min(pose.legFraction, GetHighestBesidePoses(record, key));
-    const float ground = GetLowerFootstepHeightAt(
-        record.footsteps, record.verticalKeys.track->keys[key].time, GetLegLength(record));
+    const float ground = GetLowerFootstepHeightAt(record.footsteps, record.verticalKeys.track->keys[key].time,
+                                                  GetLegLength(record));
     return std::max(StandingLength(record) * wanted - (pose.comHeight - ground), 0.0f);
 }
 
@@ -75,7 +75,6 @@ void StoreVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey) 
         record.comMatrix.origin.y = key.comHeight;
         key.legFraction = (key.comHeight - ground) / StandingLength(record);
     }
-    BuildAirbornePeriods(record);  // marks the keys of flights
 }
 
 void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey) {
@@ -115,7 +114,6 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
                     key.reach[side] = float(Length(record.legs[side].current.endPosition));
         }
     }
-    BuildAirbornePeriods(record);
     UpdateLegKeyWorldTargets(record, from, to, mode);
 }
 
@@ -198,11 +196,15 @@ void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
     const auto touchesDown = [](const VerticalKeyRecord& key) {
         return key.phase[0] == TouchDown || key.phase[1] == TouchDown;
     };
+    const auto runsAt = [&record](int time) {
+        const auto isThere = [time](const StepSegment& s) { return s.time == time && s.flightMark; };
+        return std::ranges::any_of(record.footsteps.segments, isThere);
+    };
     int k = 1;
     while (k < int(list.records.size()) - 1) {
         const VerticalKeyRecord& key = list.records[k];
         const bool feetChange = key.phase[0] < InAir && key.phase[1] < InAir && key.phase[0] != key.phase[1];
-        const bool inFlight = key.airborne[0] == 1 && key.airborne[1] == 1 && !feetChange;
+        const bool inFlight = runsAt(list.track->keys[k].time) && !feetChange;
         const auto gap = [&](int a, int b) { return list.track->keys[b].time - list.track->keys[a].time; };
         bool redundant = false;
         if (touchesDown(list.records[k - 1]) && !liftsOff(key))

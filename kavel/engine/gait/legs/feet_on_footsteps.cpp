@@ -89,7 +89,6 @@ void PlaceLegsOnFootstepsAt(SkeletonRecord& record, int time, int mode) {
 
 void SampleLegsOverTransitions(SkeletonRecord& record, int from) {
     UpdateVerticalKeyMarks(record.verticalKeys);
-    ClearHorizontalKeyMarks(record.horizontalKeys);
     MakeRotationsContinuous(record);
     for (LimbRecord& leg : record.legs) leg.hand.contactSamples.clear();
     PlaceLegsOnFootstepsAt(record, from, FindContact);

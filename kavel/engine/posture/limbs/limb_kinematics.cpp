@@ -241,16 +241,6 @@ void SolveLimbIKFromUpPole(LimbRecord& limb, float swivel) {
     SolveTwoLinks(limb, limb.current.endPosition);
 }
 
-void TurnLimbToPole(LimbRecord& limb) {
-    LimbKeyRecord& pose = limb.current;
-    const Vec direction = AnglesToDirection(pose.joint[HorsePitch], pose.joint[HorseYaw]);
-    pose.upperRotation = QuatFromFrameAxes(QuatToMatrix(pose.upperRotation).x, pose.pole);
-    LimbForwardKinematics(limb);
-    if (!limb.hasExtraLink) return;
-    pose.joint[HorseAnkle] = TurnAbout(pose.pole, LinkDirection(limb, 1), direction);
-    LimbForwardKinematics(limb);
-}
-
 void SetLimbBendAngle(LimbRecord& limb, float bend) {
     Point& end = limb.current.endPosition;
     end = Unit(end);

@@ -22,8 +22,6 @@ void SolveLimbIK(LimbRecord& limb);
 void SolveLimbIKSwivel(LimbRecord& limb, float swivel);
 // Turns the bend plane to the angle given, measured from a pole along z.
 void SolveLimbIKFromUpPole(LimbRecord& limb, float swivel);
-// Turns the upper link into the plane of the pole, and a horse link into its own direction.
-void TurnLimbToPole(LimbRecord& limb);
 // The direction that a horse link takes when nothing else is known: a little further bent than the leg.
 void ResetHorseDirection(LimbRecord& leg);
 constexpr float kHorseAngle = 0.3f;  // how much further

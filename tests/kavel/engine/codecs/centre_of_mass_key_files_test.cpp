@@ -60,7 +60,6 @@ TEST(CentreOfMassKeyFiles, OlderHeightsStayInStep) {
         ASSERT_EQ(list.records.size(), 2);
         const VerticalKeyRecord& key = list.records[1];
         EXPECT_EQ(key.comHeight, 202);
-        EXPECT_EQ(key.airborne[0], 207);
         EXPECT_EQ(key.phase[0], 208);
         EXPECT_EQ(key.heightFraction, layout.version < 4 ? 1 : 209);
         EXPECT_EQ(key.legFraction, layout.version < 22 ? 0 : 210);

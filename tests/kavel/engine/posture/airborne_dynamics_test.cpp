@@ -41,7 +41,7 @@ class AirborneDynamics : public ::testing::Test {
             record_.verticalKeys.InsertKeyAtTime(key, k.frame * frame_);
         }
         record_.motionEndFrame = record_.verticalKeys.track->GetLastKeyTime();
-        flights_ = BuildAirbornePeriods(record_);
+        flights_ = FindAirbornePeriods(record_);
     }
 
     // Between the keys straight lines stand for the keyed height.
@@ -178,7 +178,6 @@ TEST_F(AirborneDynamics, KeyedHeightHoldsAwayFromFlights) {
     // A flight that does not end is none.
     SetKeys({{0, 200, OnGround, OnGround}, {10, 210, LiftOff, LiftOff}, {20, 205, InAir, InAir}});
     EXPECT_TRUE(flights_.empty());
-    EXPECT_EQ(record_.verticalKeys.records[2].airborne[0], 1);
 
     // Nothing comes before the first lift-off or after the last landing: no blends there.
     SetKeys({{10, 210, LiftOff, LiftOff}, {20, 205, TouchDown, TouchDown}});

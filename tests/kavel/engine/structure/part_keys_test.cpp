@@ -75,10 +75,8 @@ TEST_F(PartKeys, FreeFormAllowsAnyTime) {
 TEST_F(PartKeys, SortingAlsoPutsTheTrackInOrder) {
     AddKeys(rig->horizontalKeys, {300, 100});
     rig->horizontalKeys.records.Edit(0).position.x = 3;
-    rig->horizontalKeys.track->keys.Edit(0).footstepLocked = 1;
     SortPartKeys(*rig, part::Horizontal);
     EXPECT_EQ(rig->horizontalKeys.records[1].position.x, 3);
-    EXPECT_EQ(rig->horizontalKeys.track->keys[1].footstepLocked, 0);
 
     AddKeys(rig->turnKeys, {300, 100});
     rig->turnKeys.records.Edit(0).rotation = {0, 0, 0, -1};

@@ -46,7 +46,7 @@ void ForEachValue(VerticalKeyRecord& key, F f) {
     for (float* value : {&key.comHeight, &key.height, &key.heightFraction, &key.legFraction,
                          &key.ballisticTension, &key.dynamicsBlend})
         f(value, 1);
-    for (int* value : {&key.phase[0], &key.phase[1], &key.airborne[0], &key.airborne[1]}) f(*value);
+    for (int* value : {&key.phase[0], &key.phase[1]}) f(*value);
 }
 template <typename F>
 void ForEachValue(PropKeyRecord& key, F f) {

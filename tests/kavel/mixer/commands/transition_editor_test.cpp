@@ -193,9 +193,7 @@ TEST_F(TransitionEditors, AClipIsAddedBehindAShortOne) {
     const std::vector<ClipTransition> played = track->GetTransitions();
     ASSERT_EQ(played.size(), 2u);
     EXPECT_EQ(played[1].to, &added);
-    EXPECT_LE(added.globstart, second->globend) << "without a halt";
-    EXPECT_LE(first->globend, added.globstart);
-    EXPECT_GE(first->globend, second->GlobalOutpoint());
+    EXPECT_EQ(added.globstart, first->globend + 5 * kFrame);
     theHold.Undo();
     EXPECT_EQ(track->rowA.size(), 1u);
 }

@@ -251,7 +251,7 @@ TEST_F(ClipSourceCommands, LeaveTransitionsWhenAClipTakesItsSourcesLength) {
     }
 }
 
-TEST_F(ClipSourceCommands, GiveTheFilesLengthToAllClipsThatPlayedIt) {
+TEST_F(ClipSourceCommands, GiveTheFilesLengthToTheSelectedClip) {
     clipReplacement = {.scope = ClipsOfSource, .length = TakeSourceLength};
     User::ChooseFile({run});
     User::InDialog(replace_clips_dialog::Dialog, [](HWND dialog) { EXPECT_TRUE(User::Press(dialog, 1)); });
@@ -259,7 +259,8 @@ TEST_F(ClipSourceCommands, GiveTheFilesLengthToAllClipsThatPlayedIt) {
     clipReplacement = {};
     Track().ForEachClip([&](const MXclip& clip) {
         EXPECT_EQ(clip.source, Track().rowA[0]->source);
-        EXPECT_EQ(clip.globend - clip.globstart, clip.orgend - clip.orgstart) << clip.selected;
+        EXPECT_EQ(clip.globend - clip.globstart == clip.orgend - clip.orgstart, clip.selected != 0);
+        EXPECT_EQ(clip.weightCurve.keys.empty(), clip.selected != 0);
         EXPECT_EQ(clip.globstart % 160, 0) << "between frames";
     });
 }

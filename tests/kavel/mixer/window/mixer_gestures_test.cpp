@@ -458,9 +458,9 @@ TEST_F(MixerGestures, ANameBelongsToTheSelectionThatIsNamed) {
     const auto named = editor.namedSelections;
     const unsigned steps = theHold.StepsMade();
     User::Type(window, mixer_window::Names, "end");
-    EXPECT_EQ(choose("end"), std::pair(false, true));
     EXPECT_EQ(theHold.StepsMade(), steps + 1);
-    theHold.Undo();
+    EXPECT_EQ(choose("end"), std::pair(false, true));
+    for (int i = 0; i < 2; ++i) theHold.Undo();
     EXPECT_EQ(editor.namedSelections, named);
 
     // Also while the window shows other rigs.

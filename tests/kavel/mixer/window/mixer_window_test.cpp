@@ -223,6 +223,16 @@ TEST_F(MixerWindow, ShowsAMixdownAgainWhenItsSceneIsOpened) {
     EXPECT_EQ(editor.GetMixer(0)->mixdownRange.End(), range.End());
 }
 
+TEST_F(MixerWindow, MakesTheMixdownsOfThoseThatHaveClips) {
+    mixdownOptions.showMixdownOpts = 0;
+    Mixer &empty = ShowRig(0), &mixer = ShowRig(1);  // a clip alone on a transition track
+    empty.selected = mixer.selected = 1;
+    ShowChangedMixes(editor);
+    ASSERT_TRUE(User::Press(editor.windows.window, mixer_menu::ComputeMixdown));
+    EXPECT_TRUE(mixer.mixdownValid);
+    EXPECT_FALSE(empty.mixdownValid);
+}
+
 TEST_F(MixerWindow, BoxesMuteAndSoloInOneStep) {
     Mixer& mixer = ShowRig(0);
     MXtrack &upper = *mixer.trackgroups[1]->tracks[0], &lower = *mixer.trackgroups[0]->tracks[0];

@@ -75,8 +75,9 @@ class FlowWindows : public PanelTest {
     HWND page = nullptr;
 };
 
-// All three come from one file. One of them was edited since.
+// All three come from one file, of footsteps. One of them was edited since.
 TEST_F(FlowWindows, SaveClipsWithoutLosingAnyOfThem) {
+    for (const auto& clip : flow.Clips()) clip->fileName = IAssetManager::Get().AssetFor("walk.stp");
     flow.GetSnippet(Run)->motion->clipEdited = 1;
     BitArray all(flow.NumSnippets());
     all.SetAll();

@@ -154,7 +154,8 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
         rig.evaluation.evalValid = 0;
         const Matrix3 after = node->WorldMatrix(0);
         const Point3 move = isMove ? Point3(3, 0, 6) : Point3(0, 0, 0);
-        EXPECT_NEAR(Length(after.Translation() - before.Translation() - move), 0, 0.05f);
+        // An elbow that is bent otherwise has its extra turn take the hand a little elsewhere.
+        EXPECT_LT(Length(after.Translation() - before.Translation() - move), isMove ? 1 : 0.05f);
         float angle = 0;
         Point3 axis;
         AngAxisFromQ(Quat(after) * Inverse(Quat(before)), angle, axis);

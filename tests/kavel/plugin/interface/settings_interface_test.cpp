@@ -4,6 +4,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/figure/display_settings.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -42,6 +43,9 @@ TEST_F(Settings, OfDynamicsChangeTheMotionOnFootsteps) {
     EXPECT_FLOAT_EQ(rig.GetGravAccel(), gravity / 2);
     ExpectUndoable(rig, [&] { rig.SetDynamicsType(1); });
     EXPECT_EQ(rig.GetDynamicsType(), 1);
+    rig.EnterMode(ModeMixer, 0);
+    rig.SetGravAccel(gravity);
+    EXPECT_FLOAT_EQ(rig.GetGravAccel(), gravity);
 }
 
 TEST_F(Settings, OfGravityHoldForTheRigWhateverLayerIsCurrent) {

@@ -170,6 +170,7 @@ TEST_F(StructureInterface, HasKnucklesOrForeFeetButNotBoth) {
     rig.SetShortThumb(0);
     EXPECT_EQ(rig.GetShortThumb(), 0);
     rig.SetKnuckles(0);
+    EXPECT_EQ(rig.GetNumLinks(part::LeftFingers), 4);
     rig.SetForeFeet(1);
     rig.SetKnuckles(1);
     EXPECT_EQ(rig.GetKnuckles(), 0);

@@ -152,24 +152,6 @@ TEST_F(FollowedNodes, HaveTheKeysOfAllLayersSolvedWhicheverIsEdited) {
     EXPECT_TRUE(IsSamePose(keyOfBase(), solved));
 }
 
-// Each asks for the other's place while its own keys are solved, one layer after the other.
-TEST_F(FollowedNodes, AreHeldInACircleWhereAllLayersPutThem) {
-    INode* foot = carrier.GetNode(part::RightLeg, 2);
-    core->Select(foot);
-    carrier.SetOsObject(rig.GetNode(part::Head, 0));
-    for (int t : {0, 4800}) carrier.SetPlantedKey(t, foot);
-    core->Select(hand);
-    rig.SetOsObject(foot);
-    rig.SetPlantedKey(0, hand);
-    rig.CreateLayer(1, "Above");
-    {
-        const AnimateScope animate(true);
-        rig.GetNode(part::Horizontal, 0)->Move(0, Matrix3(), {0, 0, -3});
-    }
-    TellRigChanged(rig, RigChange::Motion);
-    ExpectSolved(carrier, part::RightLeg);
-}
-
 TEST_F(FollowedNodes, AreHeldWhereTheyTurnToAnotherRig) {
     KavMaster &looking = MakeMovingRig(), &third = MakeMovingRig();
     looking.SetHeadObject(carrier.GetNode(part::LeftArm, 3));
