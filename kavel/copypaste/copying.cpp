@@ -13,7 +13,6 @@
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/footsteps/resources.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
@@ -78,19 +77,12 @@ std::string MakeName(const CopyInfo& copy, const CopyCollection& collection) {
     return MakeUniqueName(others, copy.copyType != PoseCopy ? MakeAutoCopyName(copy) : pose ? pose : "");
 }
 
-// Clips that show have no keys for the rig.
-bool HasNoTracks(const KavMaster& rig) {
-    const bool isFlow = IsDrivenByMotionFlow(rig);
-    if (isFlow) ShowResourceMessage(text::MotionFlowMovesRig, AS_WARNING);
-    return isFlow || (ShowsMix(rig) && IsMovedByMixer(rig));
-}
-
 }  // namespace
 
 CopyInfo* CopyToCollection(KavMaster& rig, CopyCollection& collection, int copyType, const INodeTab* nodes,
                            int snapshotType, bool beginHold) {
     if (!rig.records.record || !IsCopyType(copyType)) return nullptr;
-    if (copyType == TrackCopy && HasNoTracks(rig)) return nullptr;
+    if (copyType == TrackCopy && ShowsMix(rig) && IsMovedByMixer(rig)) return nullptr;  // a mix has no keys
     const SkeletonRecord& record = *rig.records.record;
     const int now = GetCOREInterface()->GetTime();
     GetCopyCollections().currentCopyType = copyType;

@@ -167,7 +167,7 @@ void CollapseLayer(KavMaster& master) {
     SaveUndo(master, 0);
     {
         const WaitCursor wait;
-        KeyLayeredPostureOntoScratch(*master.records.record, &master);
+        CollapseIntoLayerBelow(*master.records.record, &master);
         DeleteCurrentLayer(master);
     }
     AcceptUndo(text::Collapse);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "kavel/engine/keys/number_set.h"
+#include "platform/host/base/tab.h"
 
 namespace kavel {
 
@@ -25,6 +26,7 @@ enum PasteMode : int {
 
 struct PasteOptions {
     int oppositeMode = SameSide;
+    const INodeTab* targets = nullptr;  // nodes of those Xtras
     int pasteMode = DefaultKeys;
     bool horizontal = false, vertical = false, turn = false;  // the tracks of the centre of mass
     bool byVelocity = false;  // of postures: the body goes on as the rig moves

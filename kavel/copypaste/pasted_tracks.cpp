@@ -225,7 +225,7 @@ void TrackPaste::AddOffsets(SkeletonRecord& motion, const std::vector<PastedPart
                              GetPartAllLinkTracksMask(*layer, part.target));
         }
     }
-    KeyLayeredPostureOntoScratch(*layer, &master);
+    CollapseIntoLayerBelow(*layer, &master);
 }
 
 void TrackPaste::TakeTracks(const CopyInfo& copy) {

@@ -94,18 +94,17 @@ CopyInfo* FindCopy(IKavelCopy* copy, int type) {
 
 }  // namespace
 
-bool PasteCopy(KavMaster& rig, CopyInfo* pasted, int oppositeMode, int pasteMode, const INodeTab* targets,
-               bool horizontal, bool vertical, bool turn, bool byVelocity, bool beginHold) {
+bool PasteCopy(KavMaster& rig, CopyInfo* pasted, const PasteOptions& options, bool beginHold) {
     if (!rig.records.record || !pasted || !pasted->rigRecord || rig.IsBaseWithLayersAndSwitches())
         return false;
     if (pasted->copyType == TrackCopy && IsOwnMotionHidden(rig)) return false;
     const SkeletonRecord& record = *rig.records.record;
     const auto copy = pasted->WithXtrasOf(record);
-    const PasteOptions options{oppositeMode, pasteMode, horizontal, vertical, turn, byVelocity};
     PoseRigNow(rig);
-    std::vector<PastedPart> parts = oppositeMode != OntoXtras
-                                        ? FindPastedParts(*copy, record, options.Mirrors())
-                                        : FindTargetXtras(rig, *copy, targets ? *targets : INodeTab());
+    std::vector<PastedPart> parts =
+        options.oppositeMode != OntoXtras
+            ? FindPastedParts(*copy, record, options.Mirrors())
+            : FindTargetXtras(rig, *copy, options.targets ? *options.targets : INodeTab());
     if (copy->copyType == TrackCopy) LeaveOutLockedLimbs(rig, parts);
     if (!options.IncludeAny(parts)) return false;  // nor is there anything to undo
     PasteStep step(beginHold);
@@ -141,11 +140,19 @@ bool PasteCaptureBuffer(KavMaster& rig, bool beginHold) {
     return true;
 }
 
+// As the page says.
+static PasteOptions ChosenOptions(bool opposite) {
+    const CopyPasteOptions& chosen = copyPasteOptions;
+    return {.oppositeMode = opposite,
+            .pasteMode = chosen.pasteMode,
+            .horizontal = chosen.pasteHorizontal,
+            .vertical = chosen.pasteVertical,
+            .turn = chosen.pasteTurn,
+            .byVelocity = chosen.comPasteOption};
+}
+
 bool PasteCurrentCopy(KavMaster& rig, bool opposite) {
-    const CopyPasteOptions& options = copyPasteOptions;
-    if (!PasteCopy(rig, GetCurrentCopy(), opposite, options.pasteMode, nullptr, options.pasteHorizontal,
-                   options.pasteVertical, options.pasteTurn, options.comPasteOption, true))
-        return false;
+    if (!PasteCopy(rig, GetCurrentCopy(), ChosenOptions(opposite), true)) return false;
     UpdateCopyPasteRollout(rig, true);
     return true;
 }
@@ -157,9 +164,9 @@ bool PasteCurrentCopyToSelectedXtras(KavMaster& rig) {
         INode* node = host->SelectedNode(i);
         nodes.Append(1, &node);
     }
-    if (!PasteCopy(rig, GetCurrentCopy(), OntoXtras, copyPasteOptions.pasteMode, &nodes, false, false, false,
-                   false, true))
-        return false;
+    const PasteOptions options{
+        .oppositeMode = OntoXtras, .targets = &nodes, .pasteMode = copyPasteOptions.pasteMode};
+    if (!PasteCopy(rig, GetCurrentCopy(), options, true)) return false;
     UpdateCopyPasteRollout(rig, true);
     return true;
 }
@@ -167,40 +174,39 @@ bool PasteCurrentCopyToSelectedXtras(KavMaster& rig) {
 int KavMaster::PastePosture(int kind, bool opposite, const char* copyName) {
     CopyCollection* active = GetActiveCollection();
     int index = 0;
-    if (!active || !active->FindCopy(kind, copyName, index)) return 0;
-    const CopyPasteOptions& options = copyPasteOptions;
-    return PasteCopy(*this, active->GetCopy(kind, index), opposite, options.pasteMode, nullptr,
-                     options.pasteHorizontal, options.pasteVertical, options.pasteTurn,
-                     options.comPasteOption, false);
+    return active && active->FindCopy(kind, copyName, index) &&
+           PasteCopy(*this, active->GetCopy(kind, index), ChosenOptions(opposite), false);
 }
 
 bool KavMaster::PasteKavPosture(IKavelCopy* copy, bool opposite, int pasteMode, bool horizontal,
                                 bool vertical, bool turn, bool byVelocity) {
-    return PasteCopy(*this, FindCopy(copy, PostureCopy), opposite, pasteMode, nullptr, horizontal, vertical,
-                     turn, byVelocity, false);
+    return PasteCopy(*this, FindCopy(copy, PostureCopy),
+                     {opposite, nullptr, pasteMode, horizontal, vertical, turn, byVelocity}, false);
 }
 
 bool KavMaster::PasteKavPose(IKavelCopy* copy, bool opposite, int pasteMode, bool horizontal, bool vertical,
                              bool turn, bool byVelocity) {
-    return PasteCopy(*this, FindCopy(copy, PoseCopy), opposite, pasteMode, nullptr, horizontal, vertical,
-                     turn, byVelocity, false);
+    return PasteCopy(*this, FindCopy(copy, PoseCopy),
+                     {opposite, nullptr, pasteMode, horizontal, vertical, turn, byVelocity}, false);
 }
 
 bool KavMaster::PasteKavTrack(IKavelCopy* copy, bool opposite, bool horizontal, bool vertical, bool turn) {
-    return PasteCopy(*this, FindCopy(copy, TrackCopy), opposite, DefaultKeys, nullptr, horizontal, vertical,
-                     turn, false, false);
+    return PasteCopy(*this, FindCopy(copy, TrackCopy),
+                     {.oppositeMode = opposite, .horizontal = horizontal, .vertical = vertical, .turn = turn},
+                     false);
 }
 
 bool KavMaster::PastePostureToXtras(IKavelCopy* copy, const INodeTab* nodes, int pasteMode) {
     CopyInfo* posture = FindCopy(copy, PostureCopy);
     return posture && posture->HoldsSingleXtraOnly() &&
-           PasteCopy(*this, posture, OntoXtras, pasteMode, nodes, false, false, false, false, false);
+           PasteCopy(*this, posture, {.oppositeMode = OntoXtras, .targets = nodes, .pasteMode = pasteMode},
+                     false);
 }
 
 bool KavMaster::PasteTrackToXtras(IKavelCopy* copy, const INodeTab* nodes) {
     CopyInfo* track = FindCopy(copy, TrackCopy);
     return track && track->HoldsSingleXtraOnly() &&
-           PasteCopy(*this, track, OntoXtras, DefaultKeys, nodes, false, false, false, false, false);
+           PasteCopy(*this, track, {.oppositeMode = OntoXtras, .targets = nodes}, false);
 }
 
 }  // namespace kavel

@@ -2,15 +2,14 @@
 // pasted.
 #pragma once
 
-#include "platform/host/base/tab.h"
+#include "kavel/copypaste/pasted_part.h"
 
 namespace kavel {
 
 class CopyInfo;
 class KavMaster;
 
-bool PasteCopy(KavMaster& rig, CopyInfo* copy, int oppositeMode, int pasteMode, const INodeTab* targets,
-               bool horizontal, bool vertical, bool turn, bool byVelocity, bool beginHold);
+bool PasteCopy(KavMaster& rig, CopyInfo* copy, const PasteOptions& options, bool beginHold);
 bool PasteCaptureBuffer(KavMaster& rig, bool beginHold);
 bool PasteCurrentCopy(KavMaster& rig, bool opposite);
 bool PasteCurrentCopyToSelectedXtras(KavMaster& rig);

@@ -73,16 +73,17 @@ bool IsPossible(const ChainRecord& chain) {
 bool IsPossible(const FootprintTrack& footsteps) {
     return std::ranges::all_of(footsteps.matrices,
                                [](const Matrix3& step) {
-                                   const Point3 place = step.Translation();
-                                   return IsPossible(place.x) && IsPossible(place.y) && IsPossible(place.z);
+                                   return std::ranges::all_of(
+                                       step.m, [](const auto& row) { return ArePossible(row); });
                                }) &&
            IsPossible(footsteps.refHeight) && IsPossible(footsteps.refLegLength) &&
-           IsPossible(footsteps.refGravity);
+           IsPossible(footsteps.refPelvisWidth) && IsPossible(footsteps.refGravity);
 }
 
 bool HasPossibleLayer(const SkeletonRecord& layer) {
     const auto isPossible = [](const auto& part) { return IsPossible(part); };
     return HasPlainAxes(layer.comMatrix) && IsPossible(layer.comMatrix.origin) &&
+           IsPossible(layer.horizontalCurrent.position.w) &&  // where talent poses have their height
            IsPossible(layer.horizontalSecond.position) && IsPossible(layer.balanceVector) &&
            IsPossible(layer.headAttach) && IsPossible(layer.gravity) && ArePossible(layer.pelvisDims) &&
            IsPossible(layer.footsteps) && std::ranges::all_of(layer.Legs(), isPossible) &&
@@ -94,6 +95,11 @@ bool HasPossibleLayer(const SkeletonRecord& layer) {
            std::ranges::all_of(layer.xtras, [](const auto& xtra) { return IsPossible(*xtra); }) &&
            std::ranges::all_of(layer.horizontalKeys.records,
                                [](const HorizontalKeyRecord& key) { return IsPossible(key.position); }) &&
+           std::ranges::all_of(
+               layer.pelvisKeys.records,
+               [](const PelvisKeyRecord& key) {
+                   return ArePossible({key.rotation.Floats(), 4}) && ArePossible({key.euler.Floats(), 3});
+               }) &&
            std::ranges::all_of(layer.verticalKeys.records, [](const VerticalKeyRecord& key) {
                return IsPossible(key.comHeight) && IsPossible(key.height);
            });

@@ -208,6 +208,7 @@ void TavoMotionClipMaster::OnNotification(void* parameter, NotifyRecord* record)
             return holder.DeleteAllClipAssociations(false, kLeaveTracks);
         case NOTIFY_BEFORE_NEW:
             holder.DeleteAllClipAssociations(false, kLeaveTracks);
+            ResetSceneMixers(GetMixerMain(), 1);
             return CloseDialogs(GetMixerMain(), true);
         case NOTIFY_BEFORE_RESET:
         case NOTIFY_BEFORE_OPEN:

@@ -154,7 +154,7 @@ bool Mirror(KavMaster& rig, bool inPlace) {
     if (modeSwitches.moveAllMode) UpdateMoveAllDialog(rig);
     if (!record.freeForm) {
         RefitComKeysToFootsteps(record);
-        KeyedSteps(record).Restore();
+        StoreLegKeysOnFootsteps(record);
     }
     RecomputeAllPropKeyOffsets(record);
 

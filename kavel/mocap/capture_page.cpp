@@ -5,7 +5,6 @@
 
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/work_records.h"
 #include "kavel/files/dialogs/motion_open_dialogs.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/mocap/batch_conversion.h"
@@ -50,11 +49,6 @@ HIMAGELIST CaptureImages() {
     return images;
 }
 
-void ShowChange(KavMaster& master) {
-    TellRigChanged(master, RigChange::Motion);
-    RedrawNow();
-}
-
 // The rig itself is as before, maybe in a pose without keys.
 void ShowOtherDisplay(KavMaster& master) {
     TellCentreOfMassChanged(master);
@@ -62,29 +56,10 @@ void ShowOtherDisplay(KavMaster& master) {
 }
 
 void SwitchTalentMode(KavMaster& master, bool on) {
-    SkeletonRecord& record = *master.records.record;
-    MocapImport& import = GetMocapImport();
     EditOrTakeBack(master, text::TalentFigureModeUndo, UNDO_MOCAP_RECORDS, [&] {
-        record.talentFigMode = on;
-        UpdateLocalCoordinates(master);
-        UpdateCapturePage(master);
-        if (on) return true;
-        import.useTalentFigure = 1;
-        TakeTalentFigure(master, GetWorkRecord(WorkRecord::TalentFigure));
-        CaptureTalentPose(import, master, GetCOREInterface()->GetTime());
-        ConvertMotionCapture(import, master, false);
+        SwitchTalentFigureMode(master, on);
         return true;
     });
-    if (!on) ShowChange(master);
-}
-
-void AdjustTalentPose(KavMaster& master) {
-    MocapImport& import = GetMocapImport();
-    const int now = GetCOREInterface()->GetTime();
-    EditOrTakeBack(master, text::AdjustTalentPose, UNDO_MOCAP_RECORDS, [&] {
-        return CaptureTalentPose(import, master, now) && ConvertMotionCapture(import, master, false);
-    });
-    ShowChange(master);
 }
 
 void Command(KavMaster& master, int button) {
@@ -125,7 +100,8 @@ void Command(KavMaster& master, int button) {
             SaveTalentFigureFileWithDialog(import, master);
             return;
         case capture_page::AdjustPose:
-            return AdjustTalentPose(master);
+            master.AdjustTalentPose();
+            return RedrawNow();
         case capture_page::TalentMode:
             return SwitchTalentMode(master,
                                     IsToolbarChecked(PageMotionCapture, capture_page::TalentToolbar, button));

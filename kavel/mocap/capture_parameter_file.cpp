@@ -13,6 +13,7 @@ namespace kavel {
 namespace {
 
 constexpr int VERSION_TAG = 400, SETTINGS_TAG = 600;
+constexpr int MOST_LOOPS = 1000;  // more are a damaged number
 constexpr int NEWEST = 21, WITH_TALENT_FILES = 19, WITH_SLIDING = 20, WITHOUT_SOURCE = 21;
 
 struct Reader {
@@ -83,7 +84,7 @@ bool ReadSections(MocapSettings& settings) {
             FileStream.ReadInt(&version);
         } else if (tag == SETTINGS_TAG) {
             ForEachValue(settings, version, Reader());
-            if (!FileStream.IsGood()) return false;
+            if (!FileStream.IsGood() || settings.loopFrameCount > MOST_LOOPS) return false;
             hasSettings = true;
         } else {
             return false;

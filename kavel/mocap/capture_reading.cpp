@@ -52,7 +52,7 @@ std::string_view CaptureWords::Word() {
 }
 
 float CaptureWords::ToNumber(std::string_view word, std::optional<float> otherwise) {
-    constexpr float FARTHEST = 1e9f;
+    constexpr float FARTHEST = 1e7f;
     std::string_view digits = word;
     if (!digits.empty() && digits.front() == '+') digits.remove_prefix(1);
     float value = 0;

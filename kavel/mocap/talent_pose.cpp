@@ -21,16 +21,22 @@
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/load_reports.h"
 #include "kavel/files/resources.h"
+#include "kavel/keytools/host_tool.h"
 #include "kavel/mocap/capture.h"
+#include "kavel/mocap/capture_page.h"
 #include "kavel/mocap/capture_settings.h"
 #include "kavel/mocap/frame_conversion.h"
 #include "kavel/mocap/frame_fitting.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/resources.h"
 #include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/motion_panel.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/scene/node.h"
@@ -261,6 +267,60 @@ int KavMaster::SaveTalentFigFile(const char* fileName) {
 
 int KavMaster::SaveTalentPoseFile(const char* fileName) {
     return fileName && WriteTalentPoseFile(GetMocapImport(), fileName);
+}
+
+void SwitchTalentFigureMode(KavMaster& rig, bool on) {
+    rig.records.record->talentFigMode = on;
+    if (GetMotionPanel().pages[PageMotionCapture].window) {
+        UpdateLocalCoordinates(rig);
+        UpdateMocapRolloutButtons(rig);
+    }
+    if (on) return;
+    MocapImport& import = GetMocapImport();
+    import.useTalentFigure = 1;
+    TakeTalentFigure(rig, GetWorkRecord(WorkRecord::TalentFigure));
+    CaptureTalentPose(import, rig, GetCOREInterface()->GetTime());
+    ConvertMotionCapture(import, rig, false);
+    TellRigChanged(rig, RigChange::Motion);
+    RedrawNow();
+}
+
+bool MayTakeCapture(const KavMaster& rig) {
+    const SkeletonRecord* record = rig.records.record;
+    return record && GetMocapImport().hasCaptureData && !record->figureMode && !record->layerBelow &&
+           !rig.modes.motionFlowMode && !rig.modes.mixerMode;
+}
+
+int KavMaster::GetTalentFigMode() {
+    return records.record ? records.record->talentFigMode : 0;
+}
+
+void KavMaster::SetTalentFigMode(int on) {
+    if (!records.record) return;
+    // Other motion would keep the proportions of before, until the scene is opened.
+    if (on && GetActiveModes() & (ModeFigure | ModeMotionFlow | ModeMixer)) return;
+    if (on && records.record->layerBelow) return;  // the capture is the base's
+    const PluginCall keepsRig;                     // the user can delete it during the conversion
+    const SkeletonRecord& record = *records.record;
+    const MocapImport& import = GetMocapImport();
+    const bool shapesCapture = record.freeForm && !record.layerBelow && !import.reduceKeys &&
+                               !import.sourceIsMotionFile && GetCOREInterface()->GetTime() <= 0;
+    SaveUndo(*this, UNDO_MOCAP_RECORDS);
+    if (shapesCapture)
+        SwitchTalentFigureMode(*this, on);
+    else
+        records.record->talentFigMode = on;
+}
+
+void KavMaster::AdjustTalentPose() {
+    if (!MayTakeCapture(*this)) return;
+    const PluginCall keepsRig;
+    MocapImport& import = GetMocapImport();
+    const int now = GetCOREInterface()->GetTime();
+    const bool isDone = EditOrTakeBack(*this, text::AdjustTalentPose, UNDO_MOCAP_RECORDS, [&] {
+        return CaptureTalentPose(import, *this, now) && ConvertMotionCapture(import, *this, false);
+    });
+    if (isDone) TellRigChanged(*this, RigChange::Motion);
 }
 
 }  // namespace kavel

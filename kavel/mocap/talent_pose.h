@@ -30,4 +30,9 @@ int WriteTalentFigureFile(KavMaster& rig, const char* fileName);
 // The rig as the performer's figure, whatever its extra tracks make of it now.
 void TakeTalentFigure(KavMaster& rig, SkeletonRecord& figure);
 
+// In this mode the user shapes the rig as the performer. Afterwards the capture is converted for that figure.
+void SwitchTalentFigureMode(KavMaster& rig, bool on);
+// A capture goes into the base layer of a rig that its own keys drive.
+bool MayTakeCapture(const KavMaster& rig);
+
 }  // namespace kavel

@@ -26,7 +26,6 @@ struct FileReading {
     int LayerFileMode = 0;                 // a file of one layer
     int ReadingCopiesFromScene = 0;        // copy collections in a scene file
     int FileVersion = kNewestFileVersion;  // of what is being read
-    bool HasKeyedPlaces = false;           // leg keys came with where their footsteps take them
     int FileIsNewer = 0;                   // than this program, as of the last file read
     int FileIsOlder = 0;
 

@@ -1,4 +1,6 @@
 // Tracks in motion files and scenes.
+#include <cmath>
+
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/keys/record_io.h"
 
@@ -17,9 +19,16 @@ constexpr int kCarriedVersion = 14;
 
 constexpr int kHostDefaultTangent = 6;
 
+// What no curve has would lead the motion nowhere.
+void ReadValue(float& value) {
+    constexpr float HIGHEST = 1e7f;
+    RecordReadFloat(&value);
+    if (!(std::abs(value) <= HIGHEST)) RefuseRecords();
+}
+
 void ReadTCB(TCBParams& params) {
     for (float* value : {&params.easeTo, &params.easeFrom, &params.tension, &params.bias, &params.continuity})
-        RecordReadFloat(value);
+        ReadValue(*value);
 }
 
 void WriteTCB(const TCBParams& params) {
@@ -30,8 +39,8 @@ void WriteTCB(const TCBParams& params) {
 KeyTangents ReadTangents() {
     KeyTangents tangents;
     for (int c = 0; c < 3; ++c) {
-        for (float& value : tangents.inHandle[c]) RecordReadFloat(&value);
-        for (float& value : tangents.outHandle[c]) RecordReadFloat(&value);
+        for (float& value : tangents.inHandle[c]) ReadValue(value);
+        for (float& value : tangents.outHandle[c]) ReadValue(value);
         tangents.componentType[c] = RecordReadInt() != 0;
     }
     const bool hasTypes = CurrentFileVersion() >= kTangentTypesVersion;

@@ -11,14 +11,11 @@
 #include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
-#include "platform/host/edit/scripted_change.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 
 namespace kavel {
 namespace {
-
-int openDialogs = 0;  // by scripts, one inside the other
 
 struct FileKind {
     FileKindCode code;
@@ -318,17 +315,8 @@ bool ConfirmOverwrite(const std::string& name) {
 }
 
 int ResolveQuietPromptMode(int mode) {
-    const bool isAlone = GetCOREInterface()->IsQuiet() || GetCOREInterface()->IsRenderServer() ||
-                         (ScriptedChange::IsRunning() && openDialogs == 0);
+    const bool isAlone = GetCOREInterface()->IsQuiet() || GetCOREInterface()->IsRenderServer();
     return mode == AskUser && isAlone ? int(ReportToLog) : mode;
-}
-
-AtFileDialog::AtFileDialog() {
-    ++openDialogs;
-}
-
-AtFileDialog::~AtFileDialog() {
-    --openDialogs;
 }
 
 }  // namespace kavel

@@ -20,17 +20,8 @@ namespace kavel {
 
 // How a load or save reports what went wrong.
 enum PromptMode : int { ReportNothing = 1, ReportToLog = 2, AskUser = 3 };
-// Nobody can be asked while the host runs without a user, nor is a script to be held up.
+// Nobody can be asked while the host runs without a user.
 int ResolveQuietPromptMode(int mode);
-
-// A script has opened a file dialog itself: as long as this lives, the user is there.
-class AtFileDialog {
-  public:
-    AtFileDialog();
-    ~AtFileDialog();
-    AtFileDialog(const AtFileDialog&) = delete;
-    AtFileDialog& operator=(const AtFileDialog&) = delete;
-};
 
 enum class FileKindCode {
     Unknown = 0,

@@ -104,7 +104,6 @@ static void OpenMotion(KavMaster& rig, const MotionOpenPanel& panel, int layer) 
 
 void KavMaster::LoadFileDlg() {
     if (!records.record) return;
-    const AtFileDialog user;
     if (records.record->figureMode) {
         LoadFigureDialog(*this, true, 1);
         return;
@@ -133,8 +132,6 @@ void LoadLayerFileDlg(KavMaster& rig, int layer) {
 
 int KavMaster::LoadMocapFile(const char* fileName, bool redraw, bool showMessages, int option) {
     if (!fileName || !FileExists(fileName)) return 0;
-    std::optional<AtFileDialog> asked;  // a script that wants the dialog gets it
-    if (option) asked.emplace();
     return LoadCaptureFile(*this, fileName, redraw, {.quiet = !showMessages, .askRange = option != 0});
 }
 

@@ -97,13 +97,12 @@ void ShowObjectOptions(HWND panel) {
 
 void ShowTrackOptions(HWND panel) {
     MotionLoadOptions& options = shown->choices;
-    const bool any = !Info().controllers.empty();
-    Enable(panel, {motion_open_panel::LoadTracks}, any || Info().SeveralSelected);
+    const bool any = !Info().controllers.empty(), mayLoad = any || Info().SeveralSelected;
+    if (!mayLoad) options.LoadControllers = 0;
+    Enable(panel, {motion_open_panel::LoadTracks}, mayLoad);
     Enable(panel, {motion_open_panel::AllTracks, motion_open_panel::SelectedTracks},
            any && options.LoadControllers);
-    // Without any the box is off; what the user wants of the next file stays.
-    const bool mayLoad = any || Info().SeveralSelected;
-    CheckDlgButton(panel, motion_open_panel::LoadTracks, mayLoad && options.LoadControllers);
+    CheckDlgButton(panel, motion_open_panel::LoadTracks, options.LoadControllers);
 }
 
 void UpdateLoadOptionControls(HWND panel) {

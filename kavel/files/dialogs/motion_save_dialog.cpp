@@ -45,7 +45,6 @@ bool Write(KavMaster& master, const char* path, FileKindCode kind, int layer) {
 
 int KavMaster::SaveFileDlg() {
     if (!records.record) return 0;
-    const AtFileDialog user;
     return records.record->figureMode ? SaveFigureDialog(*this) : SaveMotionDialog(*this);
 }
 

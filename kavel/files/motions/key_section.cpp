@@ -117,21 +117,8 @@ void WritePart(int tag, const KeyTrack& track, WriteRecords writeRecords) {
     WriteTagged(std::uint16_t(tag + 1), [&] { track.Write(); });
 }
 
-// Where the footsteps take the keys of a foot. Only scenes keep it, behind the keys, where former versions
-// skip it.
-void WriteKeyedPlaces(const LimbKeyList& keys) {
-    if (FileStream.GetMode() != IOProcessor::Scene) return;
-    FileStream.WriteInt(int(keys.records.size()));
-    for (const LimbKeyRecord& key : keys.records)
-        for (const Point* place : {&key.footstepPoint, &key.keyedPosition})
-            FileStream.WriteFloat4(place->Floats());
-}
-
 void WriteLimb(int tag, const LimbRecord& limb) {
-    WritePart(tag, *limb.keys.track, [&] {
-        WriteLimbKeyList(limb, limb.keys);
-        if (IsLegLimb(limb)) WriteKeyedPlaces(limb.keys);
-    });
+    WritePart(tag, *limb.keys.track, [&] { WriteLimbKeyList(limb, limb.keys); });
 }
 
 void WriteChain(int tag, ChainRecord& chain) {
@@ -252,23 +239,9 @@ bool TakesKeys(const SkeletonRecord& record, bool isArm) {
     return !isArm || record.armCount > 0 || FileStream.GetMode() == IOProcessor::Scene;
 }
 
-// Scenes once told behind the poses of a leg who posed it. Its track comes after them.
-std::vector<int> formerPosers;
-
 void SetPoser(KeyTrack& track, int key, int poser) {
     const bool isKnown = int(PosedBy::Recording) <= poser && poser <= int(PosedBy::Animator);
     track.keys.Set(key, &Key::posedBy, isKnown ? PosedBy(poser) : PosedBy::Unknown);
-}
-
-void ReadKeyedPlaces(LimbKeyList& keys) {
-    formerPosers.clear();
-    if (FileStream.GetMode() != IOProcessor::Scene) return;  // clips' files are read while a scene is
-    fileReading.HasKeyedPlaces = FileStream.BytesLeft() > 0;
-    if (!fileReading.HasKeyedPlaces) return;
-    if (ReadInt() != int(keys.records.size())) return FileStream.SetFailed();
-    for (LimbKeyRecord& key : keys.records.EditAll())
-        for (Point* place : {&key.footstepPoint, &key.keyedPosition}) FileStream.ReadFloat4(place->Floats());
-    while (FileStream.IsGood() && FileStream.BytesLeft() > 0) formerPosers.push_back(ReadInt());
 }
 
 void ReadPosers(SkeletonRecord& record) {
@@ -286,14 +259,8 @@ void ReadLimb(SkeletonRecord& record, int id, bool isTrack) {
     LimbRecord& limb = *GetLimbRecordOfPart(record, id);
     const bool isArm = IsArmGroupPartId(id);
     LimbKeyList& list = TakesKeys(record, isArm) ? limb.keys : DroppedKeys<LimbKeyList>();
-    if (!isTrack) {
-        ReadLimbKeyList(limb, list, record.layerBelow != nullptr);
-        if (!isArm) ReadKeyedPlaces(list);
-        return;
-    }
+    if (!isTrack) return ReadLimbKeyList(limb, list, record.layerBelow != nullptr);
     ReadTrack(*list.track);
-    if (!isArm && formerPosers.size() == list.track->keys.size())
-        for (int i = 0; i < int(formerPosers.size()); ++i) SetPoser(*list.track, i, formerPosers[i]);
     if (&list != &limb.keys) return;
     TakeSeparateTracks(record, isArm ? kArmGroup : kLegGroup, *list.track);
 }
@@ -368,7 +335,6 @@ void ReadLayer(SkeletonRecord& record) {
     for (LimbRecord& arm : record.arms) read(arm, true);
 }
 
-// How a scene shows its rig. A motion that comes into another leaves it as it is shown there.
 void ReadInPlace(SkeletonRecord& record) {
     constexpr int kLastKind = 2;
     record.inPlace = ReadInt();

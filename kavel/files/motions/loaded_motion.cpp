@@ -41,14 +41,11 @@ bool FinishSceneLoad(SkeletonRecord& record) {
 
 void DeriveFromFootsteps(SkeletonRecord& record, const std::function<void()>& derive) {
     const SharedList<LimbKeyRecord> read[2] = {record.legs[0].keys.records, record.legs[1].keys.records};
-    const SharedList<VerticalKeyRecord> heights = record.verticalKeys.records;
     derive();
     if (fileReading.FileVersion < kNewestFileVersion) return;
-    if (fileReading.HasKeyedPlaces) record.verticalKeys.records = heights;
     for (int i = 0; i < 2; ++i) {
         SharedList<LimbKeyRecord>& keys = record.legs[i].keys.records;
         const SharedList<LimbKeyRecord> derived = std::exchange(keys, read[i]);
-        if (fileReading.HasKeyedPlaces) continue;
         for (size_t k = 0; k < std::min(derived.size(), keys.size()); ++k) {
             keys.Edit(k).footstepPoint = derived[k].footstepPoint;
             keys.Edit(k).keyedPosition = derived[k].keyedPosition;

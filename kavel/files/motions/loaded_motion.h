@@ -12,8 +12,8 @@ struct SkeletonRecord;
 void ResetFileVersionForSceneLoad();
 bool FinishSceneLoad(SkeletonRecord& record);  // false: there is no motion
 
-// Derives what files don't hold. Of new files the leg keys stay as they were read: otherwise rounding would change
-// them from save to save. Where they came without their places on the footsteps, they get these.
+// Derives what files don't hold. Of new files the leg keys stay as they were read, but for their places on
+// the footsteps: otherwise rounding would change them from save to save.
 void DeriveFromFootsteps(SkeletonRecord& record, const std::function<void()>& derive);
 
 // True when some part has keys.

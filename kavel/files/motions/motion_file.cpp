@@ -180,7 +180,8 @@ bool WriteMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* 
     if (places) WriteLimbObjectSpaceNodes(*places);
     WriteRecordCount(record);
     std::optional<WithPlacedBody> placed;
-    if (path && !record.layerBelow && record.layerNumber == 0) placed.emplace(record);
+    SkeletonRecord& base = GetBaseLayer(record);  // an upper one may be current
+    if (path && base.layerNumber == 0) placed.emplace(base);
     for (SkeletonRecord& layer : LayersOf(record)) {
         layer.footsteps.timeBase = GetTicksPerFrame();
         WriteFootsteps(layer.footsteps);

@@ -107,7 +107,8 @@ class ScaledStart {
     Vec start = {0, 0, 0};
 };
 
-void FitToFigure(KavMaster& master, const MotionLoad& load, bool isOld) {
+void FitToFigure(KavMaster& master, const MotionLoad& load) {
+    const bool isOld = fileReading.FileVersion < kRefittedVersion;
     SkeletonRecord& record = *master.records.record;
     ScaledStart start(record);
     const FormerFigure& former =
@@ -132,25 +133,6 @@ bool TakeFileFigure(KavMaster& master) {
     return true;
 }
 
-// Once more, with a part for everything that the file has, and that its limbs follow.
-bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& load, IKObjectPlaces& places,
-                        KeptGrips& grips) {
-    const MotionReading how{.layer = load.layer, .asksFrameRate = false};  // answered before
-    if (!ReadMotionFile(*master.records.record, path, nullptr, &places, how)) return false;
-
-    grips = KeptGrips(*master.records.record,
-                      load.layer == kAllLayers);  // also about toes that the rig didn't have
-    LetGoOfLostObjects(master, places, grips);
-    SkeletonRecord& record = *master.records.record;
-    const bool isOld = fileReading.FileVersion < kRefittedVersion;
-    if (isOld || load.options.ZeroFootHeight) {
-        FitToFigure(master, load, isOld);
-    } else {
-        KeyedSteps(record).Restore();
-    }
-    return true;
-}
-
 // Host objects
 
 void ChooseHostObjects(HostObjectAnims& table, const MotionLoad& load) {
@@ -162,6 +144,53 @@ void ChooseHostObjects(HostObjectAnims& table, const MotionLoad& load) {
     table.PromptForDuplicates = options.PromptForDuplicates;
 }
 
+// A read motion goes one of three ways: into a layer above others, onto the file's figure, or onto the rig's
+// own.
+
+void TakeIntoLayer(KavMaster& master, int number, const FollowersOnLayers& followers) {
+    SkeletonRecord& base = *master.records.record;
+    SkeletonRecord& layer = *GetLayerRecord(base, number);
+    if (fileReading.FileVersion >= kFigureVersion)
+        RescaleLayerKeys(layer, RatioTo(GetLegLength(GetFileFigureRecord()), GetLegLength(base)));
+    followers.RestoreKeptKeys();
+    FinishUpperLayer(master, layer, followers);
+}
+
+// Once more, with a part for everything that the file has, and that its limbs follow.
+bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& load, IKObjectPlaces& places,
+                        KeptGrips& grips) {
+    const MotionReading how{.layer = load.layer, .asksFrameRate = false};  // answered before
+    if (!ReadMotionFile(*master.records.record, path, nullptr, &places, how)) return false;
+
+    grips = KeptGrips(*master.records.record,
+                      load.layer == kAllLayers);  // also about toes that the rig didn't have
+    LetGoOfLostObjects(master, places, grips);
+    if (fileReading.FileVersion < kRefittedVersion || load.options.ZeroFootHeight)
+        FitToFigure(master, load);
+    else
+        StoreLegKeysOnFootsteps(*master.records.record);
+    return true;
+}
+
+void FitToOwnFigure(KavMaster& master, const MotionLoad& load, const IKObjectPlaces& places,
+                    const KeptGrips& grips) {
+    SkeletonRecord& record = *master.records.record;
+    const HostObjectAnims& table = *master.sources.hostObjects;
+    ResizeAllTracksToStructure(record);
+    SyncLinkTrackCounts(record);
+    LetGoOfLostObjects(master, places, grips);
+    // What the limbs follow takes over the file's animation only later. Until then they are as they are bent.
+    std::optional<FollowingNothing> following;
+    if (table.BringsObjects()) following.emplace(master, true);
+    for (int limb : kLimbs)
+        if (FindBroughtObject(table, limb)) ClearLimbObjectSpaceKeys(record, limb);
+    FitToFigure(master, load);
+    if (!following) return;
+    AfterMotionLoadUpdate(master);
+    following.reset();
+    KeepFollowersKeys(master);
+}
+
 bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     SkeletonRecord& base = *master.records.record;
     HostObjectAnims& table = *master.sources.hostObjects;
@@ -169,52 +198,32 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     IKObjectPlaces places;
     if (load.hasHostObjects) places.Capture(&master);
     const FollowersOnLayers followers(master, base, load.layer);
-    const MotionReading how{.layer = load.layer, .asksFrameRate = !load.convertsFrameRate};
     const FormerXtras xtras(base);
     MotionOnOwnFigure ofFile(path);
+    const MotionReading how{.layer = load.layer, .asksFrameRate = !load.convertsFrameRate};
     if (!ReadMotionFile(base, path, &table, &places, how)) return false;
 
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
-    const bool keepsFigure = load.layer > 0 || !load.options.MatchFileStructure;
+    const bool isUpperLayer = load.layer > 0, keepsFigure = isUpperLayer || !load.options.MatchFileStructure;
     if (hasFigure && keepsFigure) TakeXtrasByName(base, xtras, table, ofFile, load.layer);
     if (keepsFigure) xtras.RestorePoses(base);
     KeptGrips grips(base, load.layer == kAllLayers);
-    const bool isOld = fileReading.FileVersion < kRefittedVersion;
-    std::optional<FollowingNothing> following;
-    const bool follows = std::any_of(std::begin(master.ik.ikObjects), std::end(master.ik.ikObjects),
-                                     [](const INode* object) { return object; });
-    if (const auto maker = follows && load.layer <= 0 ? CopyOfMaker(base) : nullptr)
+    const bool follows = std::ranges::any_of(master.ik.ikObjects, [](const INode* object) { return object; });
+    if (const auto maker = follows && !isUpperLayer ? CopyOfMaker(base) : nullptr)
         LetGoWhereHeldInWorld(master, *maker);
-    if (load.layer > 0) {
-        SkeletonRecord& layer = *GetLayerRecord(base, load.layer);
-        if (hasFigure)
-            RescaleLayerKeys(layer, RatioTo(GetLegLength(GetFileFigureRecord()), GetLegLength(base)));
-        followers.RestoreKeptKeys();
-        FinishUpperLayer(master, layer, followers);
-        followers.Settle();
-    } else if (load.options.MatchFileStructure && hasFigure && TakeFileFigure(master)) {
+    if (isUpperLayer) {
+        TakeIntoLayer(master, load.layer, followers);
+    } else if (!keepsFigure && hasFigure && TakeFileFigure(master)) {
         if (!ReadIntoFileFigure(master, path, load, places, grips)) return false;
     } else {
-        ResizeAllTracksToStructure(base);
-        SyncLinkTrackCounts(base);
-        LetGoOfLostObjects(master, places, grips);
-        // What the limbs follow takes over the file's animation only later. Until then they are as they are
-        // bent.
-        if (table.BringsObjects()) following.emplace(master, true);
-        for (int limb = 0; limb < 4; ++limb)
-            if (FindBroughtObject(table, kLimbs[limb])) ClearLimbObjectSpaceKeys(base, kLimbs[limb]);
-        FitToFigure(master, load, isOld);
+        FitToOwnFigure(master, load, places, grips);
     }
     for (SkeletonRecord& layer : LayersAbove(base))  // not that of the file's figure
         layer.gravity = layer.footsteps.refGravity = base.gravity;
     AfterMotionLoadUpdate(master);
-    if (following) {
-        following.reset();
-        KeepFollowersKeys(master);
-    }
     ReportMissingObjects(load.promptMode, path, TakeHostObjects(master, grips, places));
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
-    if (load.layer <= 0) followers.Settle();
+    followers.Settle();
     return true;
 }
 

@@ -312,8 +312,8 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     UpdatePropHandSwitches(record);
 }
 
-static std::optional<KeyedSteps> RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
-                                                  bool scaleAll, bool zeroFootHeight) {
+static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
+                             bool zeroFootHeight) {
     if (scaleAll) {
         const OnFormerLegs legs(record, former);
         SaveFootstepComOffsets(record);
@@ -326,11 +326,10 @@ static std::optional<KeyedSteps> RefitOnFootsteps(SkeletonRecord& record, const 
     const float bend = LegReach(record.legs[0].hasExtraLink) / LegReach(former.legs[0].hasExtraLink);
     std::vector<float> wantedHeights = GetWantedHeights(record);
     // Keys are kept relative to the footsteps, in the measures of the former figure.
-    std::optional<KeyedSteps> steps;
     {
         const OnFormerLegs legs(record, former);
         RefitComKeysToFootsteps(record);
-        steps.emplace(record);
+        StoreLegKeysOnFootsteps(record);
         // Where footsteps grow with the figure, a body that came down for them stays as low in proportion.
         scaleAll || bend != 1 ? StoreVerticalKeyHeights(record) : UpdateVerticalKeyHeights(record);
     }
@@ -366,10 +365,7 @@ static std::optional<KeyedSteps> RefitOnFootsteps(SkeletonRecord& record, const 
         CopyMeasures(track, measures);
         own.ChangeAll([&record] { AdaptToProportionChange(record, true); });
     }
-    if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) {
-        UpdateAllFootstepMotion(record);
-        return {};
-    }
+    if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) return UpdateAllFootstepMotion(record);
 
     ReapplyComKeysToFootsteps(record);
     AdaptLegKeysToFootsteps(record, 0, last);
@@ -385,21 +381,17 @@ static std::optional<KeyedSteps> RefitOnFootsteps(SkeletonRecord& record, const 
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record);
     AdaptMotionToFootsteps(record, 0, last);  // swings and the tail stay as they were keyed
-    return steps;
 }
 
 void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                                   bool zeroFootHeight) {
     const SolvedLegs legs(record);
-    std::optional<KeyedSteps> steps;
     {
         const QuaternionsOnly quaternions(record);
-        steps = RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
+        RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
     }
     const WithoutNewFootsteps own(record);
     RefreshTurnAngles(record, 0, record.motionEndFrame);
-    if (!steps) return;
-    steps->Restore();
     SettleFootstepMotion(record, 0, record.motionEndFrame);
 }
 
@@ -454,7 +446,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
         } else if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) {
             UpdateAllFootstepMotion(record);
         }
-        KeyedSteps(record).Restore();
+        StoreLegKeysOnFootsteps(record);
     }
     if (fileReading.FileVersion < FIRST_WITH_LINK_TRACKS) JoinLinkTracks(record, !getsSway);
     if (record.footsteps.count > 0 || !RecordHasKeys(record)) record.freeForm = 0;

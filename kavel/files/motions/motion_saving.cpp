@@ -210,12 +210,13 @@ int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, in
         EvaluateSubAnims(rig, start);
         CopyParts(segment, record);
         CutOut(rig, segment, start, end);
-        // Footsteps moved its feet, and the head looked at something.
+        // Footsteps moved its feet, the head looked at something, and keys that are cut off bent the way to others.
         SkeletonRecord everyFrame(true, record.scaledDisplay != 0);
         const BakeOptions options{.from = BakeSource::ShownSegment, .keyEveryFrame = true};
         if (!BakeMotionSourceToKeys(record, rig, everyFrame, start, end, options)) return 0;
         TakeRotationModes(everyFrame, segment);
         KeepHeadTurned(segment, everyFrame);
+        PutBackMissingKeys(segment, everyFrame, false);
         PutBackLimbKeys(rig, segment, everyFrame);
         CopyParts(segment, record);  // on its own figure again
     }

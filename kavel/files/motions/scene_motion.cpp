@@ -55,7 +55,7 @@ void FinishRecord(SkeletonRecord& record, KavMaster* master) {
             RefitMotionToFigure(record, master, true, false, true);
             fileReading.FileVersion = version;  // of the chunks that follow
         }
-        if (followsFootsteps) KeyedSteps(record).Restore();
+        if (followsFootsteps) StoreLegKeysOnFootsteps(record);
     });
     if (!record.freeForm) UpdateVerticalKeyMarks(record.verticalKeys);
 }

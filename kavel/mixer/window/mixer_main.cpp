@@ -7,20 +7,48 @@
 #include "kavel/mixer/commands/structure_commands.h"
 #include "kavel/mixer/commands/transition_editor.h"
 #include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/window/displayed_rigs.h"
 #include "kavel/mixer/window/mixer_painting.h"
 #include "kavel/mixer/window/picking.h"
 #include "kavel/mixer/window/right_pane.h"
+#include "kavel/mixer/window/time_view.h"
 #include "kavel/workbench/workbench_settings.h"
+#include "platform/host/core/notify.h"
 #include "platform/windows/window.h"
 
 namespace kavel {
 
+namespace {
+
+constexpr int NOTIFICATIONS[] = {NOTIFY_TIME_FORMAT, NOTIFY_ANIM_RANGE, NOTIFY_TICKS_PER_FRAME,
+                                 NOTIFY_BEFORE_SAVE, NOTIFY_AFTER_OPEN, NOTIFY_AFTER_MERGE};
+
+void OnNotification(void* parameter, NotifyRecord* record) {
+    auto& editor = *static_cast<MixerMain*>(parameter);
+    switch (record->code) {
+        case NOTIFY_BEFORE_SAVE:
+            MarkDisplayedKavels(editor);
+            RenumberDisplayedKavels(editor);
+            return;
+        case NOTIFY_AFTER_OPEN:
+        case NOTIFY_AFTER_MERGE:
+            return FitViewToRange(editor);
+        default:
+            InvalidateTrackPane(editor);
+            InvalidateRuler(editor);
+    }
+}
+
+}  // namespace
+
 MixerMain::MixerMain() {
+    for (const int code : NOTIFICATIONS) RegisterNotification(OnNotification, this, code);
     GetCOREInterface()->RegisterTimeChangeCallback(this);
     RegisterMixerView();
 }
 
 MixerMain::~MixerMain() {
+    UnRegisterNotification(OnNotification, this);
     GetCOREInterface()->UnRegisterTimeChangeCallback(this);
 }
 

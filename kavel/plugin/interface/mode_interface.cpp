@@ -2,12 +2,9 @@
 #include "kavel/copypaste/pasting.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/display_settings.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_copy.h"
-#include "kavel/keytools/host_tool.h"
-#include "kavel/mocap/capture_page.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/resources.h"
 #include "kavel/mocap/talent_pose.h"
@@ -84,13 +81,6 @@ void SetInPlace(KavMaster& master, bool on, int kind) {
 
 void FinishModeChange(KavMaster& master, int redraw) {
     if (redraw) Redraw();
-}
-
-// A capture goes into the base layer of a rig that its own keys drive.
-bool MayTakeCapture(const KavMaster& master) {
-    const SkeletonRecord* record = master.records.record;
-    return record && GetMocapImport().hasCaptureData && !record->figureMode && !record->layerBelow &&
-           !master.modes.motionFlowMode && !master.modes.mixerMode;
 }
 
 }  // namespace
@@ -217,47 +207,6 @@ int KavMaster::ConvertFromBuffer() {
 
 int KavMaster::PasteFromBuffer() {
     return MayTakeCapture(*this) && PasteCaptureBuffer(*this, false);
-}
-
-int KavMaster::GetTalentFigMode() {
-    return records.record ? records.record->talentFigMode : 0;
-}
-
-void KavMaster::SetTalentFigMode(int on) {
-    if (!records.record) return;
-    // Other motion would keep the proportions of before, until the scene is opened.
-    if (on && GetActiveModes() & (ModeFigure | ModeMotionFlow | ModeMixer)) return;
-    if (on && records.record->layerBelow) return;  // the capture is the base's
-    const PluginCall keepsRig;  // the user can delete it during the conversion
-    SkeletonRecord& record = *records.record;
-    MocapImport& import = GetMocapImport();
-    const int now = GetCOREInterface()->GetTime();
-    const bool shapesCapture =
-        record.freeForm && !record.layerBelow && !import.reduceKeys && !import.sourceIsMotionFile && now <= 0;
-    SaveUndo(*this, UNDO_MOCAP_RECORDS);
-    record.talentFigMode = on;
-    if (!shapesCapture) return;
-    if (GetMotionPanel().pages[PageMotionCapture].window) {
-        UpdateLocalCoordinates(*this);
-        UpdateMocapRolloutButtons(*this);
-    }
-    if (on) return;
-    import.useTalentFigure = 1;
-    TakeTalentFigure(*this, GetWorkRecord(WorkRecord::TalentFigure));
-    CaptureTalentPose(import, *this, now);
-    ConvertMotionCapture(import, *this, false);
-    Redraw();
-}
-
-void KavMaster::AdjustTalentPose() {
-    if (!MayTakeCapture(*this)) return;
-    const PluginCall keepsRig;
-    MocapImport& import = GetMocapImport();
-    const int now = GetCOREInterface()->GetTime();
-    const bool isDone = EditOrTakeBack(*this, text::AdjustTalentPose, UNDO_MOCAP_RECORDS, [&] {
-        return CaptureTalentPose(import, *this, now) && ConvertMotionCapture(import, *this, false);
-    });
-    if (isDone) TellRigChanged(*this, RigChange::Motion);
 }
 
 bool KavMaster::IsKavelDeleted() {

@@ -1,7 +1,6 @@
 #include "kavel/plugin/layers/layer_collapse.h"
 
 #include <algorithm>
-#include <optional>
 #include <set>
 
 #include "kavel/engine/gait/body/footstep_com_keys.h"
@@ -257,50 +256,62 @@ void StandUntil(SkeletonRecord& record, int time) {
     UpdateKeyFootstepPhases(record);
 }
 
-}  // namespace
-
-void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
-    if (!layer.layerBelow || CountKeys(layer) == 0) return;
+// Gives the layer below keys that show what both do. Answers which parts of the upper one have any.
+std::set<int> BakeIntoLayerBelow(SkeletonRecord& layer, KavMaster* master) {
     SkeletonRecord& below = *layer.layerBelow;
-    const bool getsFirstKeys = !below.freeForm && below.footsteps.count == 0;
-    if (getsFirstKeys) below.freeForm = below.footsteps.allFreeForm = 1;  // else it moves on footsteps only
-    int first = 0, last = 0;  // of this layer: others may go on for longer above it
-    if (!below.layerBelow && GetKeyRange(layer, &first, &last)) StandUntil(below, last);
-    std::optional<WithoutNewFootsteps> own;
-    if (!below.layerBelow) own.emplace(below);
     LayerBaking baking(layer, GetWorkRecord(WorkRecord::LayerCollapse), master);
+    SkeletonRecord& baked = baking.GetResult();
     {
-        const SuspendedTangents suspended(baking.GetResult());  // all keys have theirs
+        const SuspendedTangents suspended(baked);  // all keys have theirs
         baking.KeyAtTimesOf(below);
         baking.KeyAtTimesOf(layer);
     }
     if (!below.layerBelow) baking.LetGoOfLeftPivots();
-    CopySkeletonRecord(below, baking.GetResult());
+    CopySkeletonRecord(below, baked);
     for (int limb : kLimbs)
-        GetLimbRecordOfPart(below, limb)->retargetState =
-            GetLimbRecordOfPart(baking.GetResult(), limb)->retargetState;
+        GetLimbRecordOfPart(below, limb)->retargetState = GetLimbRecordOfPart(baked, limb)->retargetState;
     MakeRotationsContinuous(below);
+    return baking.GetPartsOfLayer();
+}
 
-    const std::set<int>& parts = baking.GetPartsOfLayer();
-    if (!below.layerBelow) {
-        const SuspendedTangents suspended(below);
+// Which has handles, held limbs and footsteps, too.
+void CollapseIntoBase(SkeletonRecord& layer, KavMaster* master) {
+    SkeletonRecord& base = *layer.layerBelow;
+    const bool getsFirstKeys = !base.freeForm && base.footsteps.count == 0;
+    if (getsFirstKeys) base.freeForm = base.footsteps.allFreeForm = 1;  // else it moves on footsteps only
+    int first = 0, last = 0;  // of this layer: others may go on for longer above it
+    if (GetKeyRange(layer, &first, &last)) StandUntil(base, last);
+    const WithoutNewFootsteps own(base);
+    const std::set<int> parts = BakeIntoLayerBelow(layer, master);
+    {
+        const SuspendedTangents suspended(base);
         const auto recomputeTangents = [&](bool ofLimbs) {
             for (int part : parts)
                 if ((IsArmGroupPartId(part) || IsLegGroupPartId(part)) == ofLimbs)
-                    RecomputePartTangents(below, part, false);
+                    RecomputePartTangents(base, part, false);
         };
         recomputeTangents(false);
         // Held limbs stay where the layer had them, though the body goes another way between its keys now.
         // The second time finds limbs that hang on limbs in place.
-        for (int i = 0; i < 2; ++i) ResetAllLimbKeys(below, master);
+        for (int i = 0; i < 2; ++i) ResetAllLimbKeys(base, master);
         recomputeTangents(true);
     }
-    if (!below.freeForm && below.footsteps.count > 0 && std::any_of(parts.begin(), parts.end(), MovesFeet))
-        FitFootstepsToKeys(below);
-    if (!below.layerBelow) {
-        if (!below.freeForm) RefitComKeysToFootsteps(below);  // the last ones may have become longer
-        RecordKeyFootstepPhases(below);                       // keys of the layer know of none
+    if (!base.freeForm) {
+        if (std::ranges::any_of(parts, MovesFeet)) FitFootstepsToKeys(base);
+        RefitComKeysToFootsteps(base);  // the last ones may have become longer
     }
+    RecordKeyFootstepPhases(base);  // keys of the layer know of none
+}
+
+}  // namespace
+
+void CollapseIntoLayerBelow(SkeletonRecord& layer, KavMaster* master) {
+    if (!layer.layerBelow || CountKeys(layer) == 0) return;
+    SkeletonRecord& below = *layer.layerBelow;
+    if (below.layerBelow)
+        BakeIntoLayerBelow(layer, master);
+    else
+        CollapseIntoBase(layer, master);
     RecomputeAllPropKeyOffsets(below);
 }
 

@@ -81,7 +81,7 @@ bool KavMaster::CollapseAtLayer(int index) {
     EndAnchors(*this);
     LeaveLayer(*this);
     records.record = layer->layerAbove;
-    KeyLayeredPostureOntoScratch(*records.record, this);
+    CollapseIntoLayerBelow(*records.record, this);
     DeleteCurrentLayer(*this);
     return true;
 }

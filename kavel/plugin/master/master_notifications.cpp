@@ -17,11 +17,6 @@
 #include "kavel/figure/xtras_panel.h"
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/keytools/pages/multiple_keys_dialog.h"
-#include "kavel/mixer/window/displayed_rigs.h"
-#include "kavel/mixer/window/mixer_layout.h"
-#include "kavel/mixer/window/mixer_main.h"
-#include "kavel/mixer/window/mixer_window.h"
-#include "kavel/mixer/window/time_view.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flows.h"
 #include "kavel/plugin/global_holders.h"
@@ -64,15 +59,12 @@ constexpr Registration REGISTRATIONS[] = {
     {NOTIFY_SELECTION, OnFigureRefresh, true},
     {NOTIFY_ICONS, ReloadToolbarIcons, true},
     {NOTIFY_TICKS_PER_FRAME, OnTimeUnitsChanged},
-    {NOTIFY_TIME_FORMAT, OnMixerDisplayNotification},
-    {NOTIFY_ANIM_RANGE, OnMixerDisplayNotification},
     {NOTIFY_BEFORE_OPEN, OnSceneClosing},
     {NOTIFY_BEFORE_RESET, OnSceneClosing},
     {NOTIFY_BEFORE_NEW, OnSceneClosing},
     {NOTIFY_AFTER_OPEN, OnSceneReady},
     {NOTIFY_AFTER_RESET, OnSceneReady},
     {NOTIFY_AFTER_NEW, OnSceneReady},
-    {NOTIFY_AFTER_NEW, OnNewScene},
     {NOTIFY_BEFORE_SAVE, OnBeforeSave},
     {NOTIFY_BEFORE_OPEN, OnFileOpenOrMergeStart, true},
     {NOTIFY_BEFORE_MERGE, OnFileOpenOrMergeStart, true},
@@ -135,23 +127,12 @@ void UnregisterMasterNotifications(KavMaster& master) {
 void OnSceneClosing(void* parameter, NotifyRecord* record) {
     if (ConcernsAnotherFile(*record)) return;
     auto& master = *static_cast<KavMaster*>(parameter);
-    const bool isNew = record->code == NOTIFY_BEFORE_NEW;
     const bool isOpen = record->code == NOTIFY_BEFORE_OPEN;
 
     StopRealTimePlayback();
     if (master.footsteps.footstepDeleteUser) SetFootstepDeleteUser(master, 2);
-    if (!isNew) {
-        RemoveKavelFromDisplay(GetMixerMain(), master);
-        ResetSceneMixers(GetMixerMain(), 1);
-        RemoveAllSharedMoFlows();
-    }
+    if (record->code != NOTIFY_BEFORE_NEW) RemoveAllSharedMoFlows();
     if (!isOpen || !copyPasteOptions.keepCollectionsOnOpen) ClearCopyCollections();
-    if (isNew) {
-        CloseDialogs(GetMixerMain(), true);
-        notificationState.newScene = 1;
-    } else {
-        CloseMixerWindow(GetMixerMain(), true);
-    }
     CloseMoveAllDialog(true);
     modeSwitches.moveAllMode = 0;
     CloseMultipleKeysDialog();
@@ -169,20 +150,7 @@ void OnSceneReady(void*, NotifyRecord* record) {
     EnsureTrackViewGlobalNodes();
 }
 
-void OnNewScene(void*, NotifyRecord*) {
-    if (!notificationState.newScene) return;
-    notificationState.newScene = 0;
-    if (CollectSceneRigs().empty()) {
-        ClearDisplayedKavs(GetMixerMain());
-        ResetSceneMixers(GetMixerMain(), 1);
-    } else {
-        UpdateLayout(GetMixerMain(), false);
-    }
-}
-
 void OnBeforeSave(void*, NotifyRecord*) {
-    MarkDisplayedKavels(GetMixerMain());
-    RenumberDisplayedKavels(GetMixerMain());
     sceneStorage.copyCollectionsSaved = false;
 }
 
@@ -223,13 +191,8 @@ void OnFileOpenOrMergeStart(void*, NotifyRecord* record) {
 void OnFileOpenOrMergeEnd(void*, NotifyRecord* record) {
     if (ConcernsAnotherFile(*record)) return;
     notificationState.solvingWaits = 0;
-    FitViewToRange(GetMixerMain());
     EnsureTrackViewGlobalNodes();
     FinishMergedSharedFlows();
-}
-
-void OnMixerDisplayNotification(void*, NotifyRecord*) {
-    InvalidateTrackPane(GetMixerMain());
 }
 
 void OnSelectionNotification(void*, NotifyRecord*) {
@@ -246,8 +209,6 @@ void OnSelectionNotification(void*, NotifyRecord*) {
 
 void OnTimeUnitsChanged(void* parameter, NotifyRecord*) {
     auto& master = *static_cast<KavMaster*>(parameter);
-    InvalidateTrackPane(GetMixerMain());
-    InvalidateRuler(GetMixerMain());
     if (IsScratchMaster(master) || !master.records.record) return;
     if (!IsComNodeBelow(master, GetCOREInterface()->Root())) return;
     master.sources.moflow->ShowChanges();  // its path is made of frames

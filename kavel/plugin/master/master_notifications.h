@@ -13,7 +13,6 @@ void UnregisterMasterNotifications(KavMaster& master);
 
 // The handlers; `master` is the KavMaster that registered.
 void OnSceneClosing(void* master, NotifyRecord* record);
-void OnNewScene(void* master, NotifyRecord* record);
 void OnBeforeSave(void* master, NotifyRecord* record);
 void OnFigureRefresh(void* master, NotifyRecord* record);
 void OnReleaseToolObjects(void* master, NotifyRecord* record);
@@ -23,7 +22,6 @@ void OnSelectionNotification(void* master, NotifyRecord* record);
 void OnFileOpenOrMergeStart(void* master, NotifyRecord* record);
 void OnFileOpenOrMergeEnd(void* master, NotifyRecord* record);
 void OnSceneReady(void* master, NotifyRecord* record);
-void OnMixerDisplayNotification(void* master, NotifyRecord* record);
 void OnAnimateSwitched(void* master, NotifyRecord* record);
 
 }  // namespace kavel

@@ -10,7 +10,6 @@ struct NotificationState {
     int mouseCycleStarted = 0;
     int solvingWaits =
         0;  // keys that hold on to objects stay as they are: the host reads a scene, or saves one
-    int newScene = 0;      // from before the new scene until it has started
 };
 
 inline NotificationState notificationState;

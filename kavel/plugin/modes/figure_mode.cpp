@@ -111,14 +111,12 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
         if (isResized || DoLegsDiffer(record, former)) {
             RefitMotionAfterFigureChange(record, former, scaleStrides, !scaleStrides);
         } else if (changes.figureRestructured || placeChanged) {
-            std::optional<KeyedSteps> steps;
             {
                 const OnFormerLegs legs(record, former);
-                steps.emplace(record);
+                StoreLegKeysOnFootsteps(record);
             }
             KeepSolesOnFootsteps(record, former);
             UpdateFootstepMotion(record, -1, -1);
-            steps->Restore();
         } else if (!changes.figureResized) {
             return;
         }

@@ -469,7 +469,7 @@ void FollowFootsteps(SkeletonRecord& record) {
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
     UpdateVerticalKeysAndLegReach(record, 0, last, 1);
-    KeyedSteps(record).Restore();
+    StoreLegKeysOnFootsteps(record);
     MakeRotationsContinuous(record);
     if (!record.pelvisKeys.records.empty()) return;
     record.pelvisCurrent = pelvis;

@@ -50,8 +50,13 @@ class CopyFiles : public RigTest {
                 KavMaster& rig = MakeRig(structure);
                 const AnimateScope animate(true);
                 for (bool opposite : {false, true}) {
-                    EXPECT_TRUE(
-                        PasteCopy(rig, copy.get(), opposite, 1, nullptr, true, true, true, false, false));
+                    EXPECT_TRUE(PasteCopy(rig, copy.get(),
+                                          {.oppositeMode = opposite,
+                                           .pasteMode = CopiedKeys,
+                                           .horizontal = true,
+                                           .vertical = true,
+                                           .turn = true},
+                                          false));
                     for (int time = 0; time <= TicksPerSecond; time += TicksPerSecond / 4)
                         for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg,
                                          part::Head, part::Prop1})

@@ -81,8 +81,8 @@ TEST_F(Pasting, FeetGoOnStandingWhereThePoseLeavesThem) {
         CopyInfo& copy = Copy(rig, type);
         core->SetTime(2 * HALF);
         for (bool withBody : {true, false}) {
-            EXPECT_TRUE(PasteCopy(rig, &copy, false, DefaultKeys, nullptr, withBody, withBody, withBody,
-                                  false, true));
+            EXPECT_TRUE(PasteCopy(rig, &copy,
+                                  {.horizontal = withBody, .vertical = withBody, .turn = withBody}, true));
             const LimbKeyRecord& key = rig.records.record->legs[1].keys.records[2];
             EXPECT_EQ(key.ikBlend, withBody) << type;
             EXPECT_EQ(key.ikJoinedPivot, withBody) << type;
@@ -105,7 +105,7 @@ TEST_F(Pasting, AHeldFootIsKeyedAsItIsPasted) {
     std::vector<Point3> pasted;
     for (bool animates : {false, true}) {
         const AnimateScope animate(animates);
-        EXPECT_TRUE(PasteCopy(rig, &copy, false, DefaultKeys, nullptr, false, false, false, false, true));
+        EXPECT_TRUE(PasteCopy(rig, &copy, {}, true));
         if (!animates) pasted = Places(rig, time);
     }
     core->SetTime(0);
@@ -165,7 +165,7 @@ TEST_F(Pasting, StandsOnFootstepsWithAPoseOfAnotherMomentOfTheWalk) {
         for (int at = 36; at < 66; at += 7) {
             SCOPED_TRACE(at);
             core->SetTime(at * GetTicksPerFrame());
-            EXPECT_TRUE(PasteCopy(rig, &copy, false, DefaultKeys, nullptr, false, false, false, false, true));
+            EXPECT_TRUE(PasteCopy(rig, &copy, {}, true));
             // Another pose may well be reached in a jerk.
             for (const GaitFault& fault :
                  FindGaitFaults(*rig.records.record, LegReach::Always, FootRest::ToTheEye))
@@ -216,7 +216,7 @@ TEST_F(Pasting, OnFootstepsGivesThePoseAndLeavesOtherKeys) {
         core->SetTime(at * frame);
         std::vector<Point3> pasted[2];
         for (int mode : {DefaultKeys, CopiedKeys}) {
-            EXPECT_TRUE(PasteCopy(rig, &copy, false, mode, nullptr, false, true, true, false, true));
+            EXPECT_TRUE(PasteCopy(rig, &copy, {.pasteMode = mode, .vertical = true, .turn = true}, true));
             pasted[mode == CopiedKeys] = Places(rig, at * frame);
             const std::vector<Point3> others = standingFeet(at * frame);
             theHold.Undo();

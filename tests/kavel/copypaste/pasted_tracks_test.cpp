@@ -98,7 +98,8 @@ TEST_F(Pasting, ATrackTakesTheBodyOfALayerAlongWhateverItsSpeed) {
                                 true);
     rig.CreateLayer(1, "Gesture");
     CopyInfo& copy = Copy(source, TrackCopy);
-    EXPECT_TRUE(PasteCopy(rig, &copy, SameSide, DefaultKeys, nullptr, true, true, true, true, true));
+    EXPECT_TRUE(PasteCopy(rig, &copy,
+                          {.horizontal = true, .vertical = true, .turn = true, .byVelocity = true}, true));
     EXPECT_LT(FarthestApart(Motion(rig), Motion(source)), 0.5f);
 }
 
@@ -254,8 +255,10 @@ TEST_F(Pasting, AHeldFootComesAlongToAnotherPlace) {
             for (float height : {180.f, 360.f}) {
                 KavMaster& other = MakeRig({.height = height}, {200, 0, 0});
                 const AnimateScope animate(true);
-                EXPECT_TRUE(PasteCopy(other, &Copy(rig, type), false, CopiedKeys, nullptr, withBody, withBody,
-                                      withBody, false, true));
+                EXPECT_TRUE(PasteCopy(
+                    other, &Copy(rig, type),
+                    {.pasteMode = CopiedKeys, .horizontal = withBody, .vertical = withBody, .turn = withBody},
+                    true));
                 EXPECT_LT(Length(footFromBody(other) - footFromBody(rig) * (height / 180)), 0.05f)
                     << type << " " << withBody << " " << height;
             }
@@ -273,8 +276,7 @@ TEST_F(Pasting, APlantedHandStaysWhereItIsOnAnotherBody) {
         rig.SetKavelPosition(start + Point3(time == TicksPerSecond ? 60 : 0, 0, 0), time, body, 1);
     for (int time : times) rig.SetPlantedKey(time, hand);
     KavMaster& other = MakeRig({}, {200, 0, 0});
-    EXPECT_TRUE(PasteCopy(other, &Copy(rig, TrackCopy), false, CopiedKeys, nullptr, false, false, false,
-                          false, true));
+    EXPECT_TRUE(PasteCopy(other, &Copy(rig, TrackCopy), {.pasteMode = CopiedKeys}, true));
     const auto placeOf = [&](int time) {
         return other.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation();
     };

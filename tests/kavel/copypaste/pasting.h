@@ -41,7 +41,10 @@ class Pasting : public RigTest {
         return *copy;
     }
     bool Paste(KavMaster& rig, CopyInfo& copy, bool opposite = false, int mode = InterpolatedKeys) {
-        return PasteCopy(rig, &copy, opposite, mode, nullptr, true, true, true, false, true);
+        return PasteCopy(
+            rig, &copy,
+            {.oppositeMode = opposite, .pasteMode = mode, .horizontal = true, .vertical = true, .turn = true},
+            true);
     }
 
     // Of every node that both sides have; with opposite each at the place of its partner.

@@ -110,7 +110,8 @@ TEST_F(Pasting, OnTheOtherSideGivesTheMirrorImage) {
             CopyInfo& copy = Copy(rig, type);
             const std::vector<Point3> before = Places(rig, TicksPerSecond);
             const Matrix3 centre = rig.GetNode(part::Horizontal, 0)->WorldMatrix(TicksPerSecond);
-            const Point3 side = Normalize(Point3(centre.Row(1).x, centre.Row(1).y, 0));  // of the way it looks
+            const Point3 side =
+                Normalize(Point3(centre.Row(1).x, centre.Row(1).y, 0));  // of the way it looks
             const AnimateScope animate(true);
             EXPECT_TRUE(Paste(rig, copy, kOpposite));
             core->SetTime(0);
@@ -160,7 +161,14 @@ TEST_F(Pasting, WithItsOwnSpeedGoesOnWhereItIs) {
         core->SetTime(TicksPerSecond);
         INode* centre = rig.GetNode(part::Horizontal, 0);
         const Point3 before = PlaceOf(centre);
-        EXPECT_TRUE(PasteCopy(rig, &copy, opposite, InterpolatedKeys, nullptr, true, true, true, true, true));
+        EXPECT_TRUE(PasteCopy(rig, &copy,
+                              {.oppositeMode = opposite,
+                               .pasteMode = InterpolatedKeys,
+                               .horizontal = true,
+                               .vertical = true,
+                               .turn = true,
+                               .byVelocity = true},
+                              true));
         EXPECT_LT(Length(PlaceOf(centre) - before), 3) << opposite << ", on a layer " << onLayer;
     }
 }
@@ -219,7 +227,7 @@ TEST_F(Pasting, AnXtraGivesItsMotionToOthers) {
     for (int type : {PostureCopy, TrackCopy}) {
         CopyInfo& copy = *CopyToCollection(rig, Collection(), type, &source, kSnapNone, false);
         ExpectStepUndoable(rig, [&] {
-            EXPECT_TRUE(PasteCopy(rig, &copy, 2, DefaultKeys, &targets, false, false, false, false, true));
+            EXPECT_TRUE(PasteCopy(rig, &copy, {.oppositeMode = OntoXtras, .targets = &targets}, true));
         });
         for (int axis = 0; axis < 4; ++axis) {
             EXPECT_NEAR(turnOf(nodes[1], 2)[axis], turnOf(nodes[0], 2)[axis], 0.001f);
@@ -228,7 +236,7 @@ TEST_F(Pasting, AnXtraGivesItsMotionToOthers) {
         }
         INode* foreign = rig.GetNode(part::Head, 0);
         targets.Append(1, &foreign);
-        EXPECT_FALSE(PasteCopy(rig, &copy, 2, DefaultKeys, &targets, false, false, false, false, true));
+        EXPECT_FALSE(PasteCopy(rig, &copy, {.oppositeMode = OntoXtras, .targets = &targets}, true));
         targets = {};
         targets.Append(2, nodes + 1);
     }
@@ -307,8 +315,8 @@ TEST_F(Pasting, ExtraTracksTravelBesideThePosture) {
     }
     INode* arm = rig.GetNode(part::LeftArm, 1);
     rig.SetScaleSubAnim(ScaleValue(Point3(1.5f, 1, 1)), 0, arm);
-    for (INode* moved : {rig.GetNode(part::LeftLeg, 0), rig.GetNode(part::Spine, 0), rig.GetNode(part::RightArm, 1),
-                         rig.GetNode(part::RightLeg, 1)})
+    for (INode* moved : {rig.GetNode(part::LeftLeg, 0), rig.GetNode(part::Spine, 0),
+                         rig.GetNode(part::RightArm, 1), rig.GetNode(part::RightLeg, 1)})
         rig.SetPosSubAnim(Point3(2, 3, 4), 0, moved, false);
     const std::vector<Point3> before = Places(rig, 0);
     for (int type : {PostureCopy, PoseCopy, TrackCopy}) {
@@ -323,10 +331,12 @@ TEST_F(Pasting, ExtraTracksTravelBesideThePosture) {
         for (bool animates : {false, true}) {
             const AnimateScope animate(animates);
             EXPECT_TRUE(Paste(rig, copy));
-            EXPECT_LT(FarthestApart(Places(rig, TicksPerSecond), before), 0.02f) << type << " keyed " << animates;
+            EXPECT_LT(FarthestApart(Places(rig, TicksPerSecond), before), 0.02f)
+                << type << " keyed " << animates;
             theHold.Undo();
             theHold.Redo();
-            EXPECT_LT(FarthestApart(Places(rig, TicksPerSecond), before), 0.02f) << type << " redone " << animates;
+            EXPECT_LT(FarthestApart(Places(rig, TicksPerSecond), before), 0.02f)
+                << type << " redone " << animates;
             theHold.Undo();
         }
         core->SetTime(0);

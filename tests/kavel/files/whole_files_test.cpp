@@ -109,6 +109,18 @@ TEST(FootstepFile, FootstepsComeBackWithTheirMotion) {
     EXPECT_EQ(fileReading.FileVersion, kNewestFileVersion);
 }
 
+TEST(FootstepFile, NumbersThatNoWalkHasAreRefused) {
+    const auto damaged = KeylessFigure(), read = KeylessFigure();
+    SetFootsteps(*damaged, Walking, 4);
+    GenerateFootstepAnimation(*damaged);
+    for (float* number : {&damaged->footsteps.matrices[1].m[0][1], &damaged->footsteps.refPelvisWidth}) {
+        const float whole = std::exchange(*number, 9e30f);
+        ASSERT_TRUE(WriteFootstepFile(*damaged, path.c_str()));
+        EXPECT_FALSE(ReadFootstepFile(*read, path.c_str(), false));
+        *number = whole;
+    }
+}
+
 // Times in frames, positions and headings in place of matrices.
 TEST(FootstepFile, OldVersionsAreRead) {
     WriteAll(path,

@@ -639,8 +639,7 @@ TEST_F(Recordings, SwingEvenlyOnceALayerMovedTheBody) {
         "function move frame down { within animate:true time:frame { p = com.rootNode.position; "
         "kavel.setTransform com.rootNode #pos [p[1], p[2], p[3] - down] true } }\n"
         "move 20f 0; move 60f 0; move 40f 6\n"
-        "for leg in #[#lleg, #rleg] { kavel.setLimbRetargetState (kavel.getNode com leg) true }\n"
-        "kavel.RetargetToBaseLayer com false; kavel.collapseAtLayer com 0");
+        "kavel.collapseAtLayer com 0");
     Retime(rig, 2, 0, 3);
     for (const int leg : {part::LeftLeg, part::RightLeg})
         for (int frame = 0; frame < 80; ++frame)

@@ -111,7 +111,6 @@ TEST_F(CapturePage, LoadsConvertsAndUndoes) {
     EXPECT_GT(Length(pathBox()), 1.9f * Length(path));
 }
 
-// Other questions never hold a script up.
 TEST_F(CapturePage, AsksAScriptOnlyWhenItWants) {
     const std::string name = MakeRig().GetRootName();
     core->RedrawAll();  // the script layer starts

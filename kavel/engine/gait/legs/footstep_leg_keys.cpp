@@ -146,18 +146,6 @@ Point OnFootsteps(const FootprintTrack& track, int side, const Point& place, flo
     return point;
 }
 
-// Whether the foot is where its footsteps, and the place that it was keyed at, take it, or lifted from there.
-bool IsOnItsWay(const SkeletonRecord& record, const LimbRecord& leg, int side, const LimbKeyRecord& key,
-                int time) {
-    constexpr float kNear = 0.03f;  // in leg lengths
-    const Point place = PlaceFreeFoot(record, leg, side, key, time,
-                                      GetKeyedPlace(key, record.footsteps, side, leg.totalLength, time));
-    const Matrix base = GetBaseOfFreeFoot(record, leg);
-    const Vec off = base * key.endPosition - base * place;
-    const float near = kNear * leg.totalLength;
-    return std::hypot(off.x, off.z) < near && off.y > -near;
-}
-
 }  // namespace
 
 bool SinksAboutFormerPivot(const LimbRecord& leg, int k, const Point& ownPlace) {
@@ -300,6 +288,11 @@ void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to) {
                 StoreLegKeyOnFootsteps(record, side, k);
         });
     }
+}
+
+void StoreLegKeysOnFootsteps(SkeletonRecord& record) {
+    const WithoutNewFootsteps own(record);
+    UpdateLegKeysFromFootsteps(record, 0, INT_MAX);
 }
 
 void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
@@ -456,47 +449,6 @@ void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& for
             key.footstepPoint = place.footstepPoint;
             key.keyedPosition = formerKey.keyedPosition;
         }
-    }
-}
-
-KeyedSteps::KeyedSteps(SkeletonRecord& record) : record_(&record) {
-    const WithoutNewFootsteps own(record);
-    const FootprintTrack& track = record.footsteps;
-    for (int side = 0; side < 2; ++side) {
-        const LimbRecord& leg = record.legs[side];
-        for (int k = 0; k < int(leg.keys.records.size()) && !track.sideLists[side].empty(); ++k) {
-            LimbKeyRecord key = leg.keys.records[k];
-            const int time = leg.keys.track->keys[k].time;
-            const bool isFromFile = key.keyedPosition == Point();
-            if (!IsFree(key) || key.footstepPhase < InAir || key.ikSpace != 0) continue;
-            EvaluateAtKey(record, leg, k);
-            if (isFromFile) {
-                key.footstepPoint = OnFootsteps(track, side, key.firstPivot, leg.totalLength, time);
-                key.keyedPosition = key.endPosition;
-                key.keyedPosition *= 1 / leg.totalLength;
-            }
-            if (!IsOnItsWay(record, leg, side, key, time)) continue;
-            swings_.push_back({side, k, time, key.footstepPoint, key.keyedPosition});
-        }
-    }
-    UpdateLegKeysFromFootsteps(record, 0, INT_MAX);
-    for (Swing& swing : swings_) {
-        const LimbKeyRecord& key = record.legs[swing.side].keys.records[swing.key];
-        swing.beyondFootstepPoint -= key.footstepPoint;
-        swing.beyondKeyedPosition -= key.keyedPosition;
-    }
-}
-
-void KeyedSteps::Restore() const {
-    const WithoutNewFootsteps own(*record_);
-    for (const Swing& swing : swings_) {
-        LimbRecord& leg = record_->legs[swing.side];
-        if (swing.key >= int(leg.keys.records.size()) || leg.keys.track->keys[swing.key].time != swing.time)
-            continue;
-        LimbKeyRecord& key = leg.keys.records.Edit(swing.key);
-        key.footstepPoint += swing.beyondFootstepPoint;
-        key.keyedPosition += swing.beyondKeyedPosition;
-        key.firstPivot = GetKeyedPlace(key, record_->footsteps, swing.side, leg.totalLength, swing.time);
     }
 }
 

@@ -34,6 +34,7 @@ void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key);  // tu
 // Every key of a range: store before an edit, adapt after it.
 void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to);
 void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key);  // the same for one
+void StoreLegKeysOnFootsteps(SkeletonRecord& record);  // and for all, on those footsteps that have keys
 // After an edit of the key itself. Arms, free motions, layers and feet that an object holds follow no
 // footsteps.
 void StoreEditedLimbKey(SkeletonRecord& record, LimbRecord& limb, int key);
@@ -83,24 +84,6 @@ void LetGoOfFootsteps(LimbRecord& leg, int from);
 // on the former ones stays its place, however it was lifted or rolled to fit the body's motion.
 void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
                    const FootprintTrack& former);
-
-// Feet in the air that don't reach as far as they were keyed to go, or that were lifted off the ground there.
-// All keys are stored on their footsteps as they are shown, to
-// be made anew from that, and learn in the end how they were keyed, for when their footsteps or the figure
-// are others.
-class KeyedSteps {
-  public:
-    explicit KeyedSteps(SkeletonRecord& record);
-    void Restore() const;
-
-  private:
-    struct Swing {
-        int side, key, time;
-        Point beyondFootstepPoint, beyondKeyedPosition;  // what is shown
-    };
-    SkeletonRecord* record_;
-    std::vector<Swing> swings_;
-};
 
 // True when the foot is held by IK at a time: the touch-down key before it says so.
 bool LegKeyHasIKBlend(const SkeletonRecord& record, int side, int time);

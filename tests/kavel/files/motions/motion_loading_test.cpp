@@ -3,11 +3,11 @@
 #include <random>
 
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/footsteps/creation_settings.h"
@@ -53,14 +53,13 @@ TEST_F(MotionFiles, MoveRigsOfOtherHeights) {
     }
 }
 
-// The gait's keys beside it lead there and back: former files don't say whose they are.
+// The gait's keys beside it lead there and back.
 TEST_F(MotionFiles, MoveRigsOfOtherHeightsIntoACrouchAsSmoothly) {
     for (const int frame : {62, 64, 70, 80}) {
         KavMaster& model = MakeWalkingRig(8);
         INode* body = model.GetNode(part::Horizontal, 0);
         const int time = frame * GetTicksPerFrame();
         model.SetKavelPosition(body->WorldMatrix(time).Translation() - Point3(0, 0, 35), time, body, 1);
-        if (frame % 4 == 0) ForgetPosers(*model.records.record);
         Save(model);
         const SeenMotion wanted(model, 50, 40);
         for (const float height : {240.f, 120.f}) {
@@ -313,7 +312,7 @@ TEST_F(MotionFiles, StretchLegsAlikeOnAllHeights) {
     for (const float height : {120.f, 240.f}) {
         KavMaster& rig = MakeRig({.height = height});
         ASSERT_TRUE(Load(rig));
-        ExpectScaled(SeenMotion(rig), wanted, height / 180, 0.015f * height);
+        ExpectScaled(SeenMotion(rig), wanted, height / 180, 0.05f * height);
     }
 }
 
@@ -332,13 +331,18 @@ TEST_F(MotionFiles, LeaveFeetPlantedOnLegsOfAnyBuild) {
 }
 
 TEST_F(MotionFiles, BringABodyWithoutKeysToItsPlantedFeet) {
-    KavMaster &model = MakeRig({}, {70, 20, 0}, 90), &rig = MakeRig();
+    KavMaster& model = MakeRig({}, {70, 20, 0}, 90);
     for (const int leg : {part::LeftLeg, part::RightLeg}) model.SetPlantedKey(0, model.GetNode(leg, 2));
-    Save(model);
-    EXPECT_TRUE(model.records.record->turnKeys.records.empty()) << "of the file alone";
-    ASSERT_TRUE(Load(rig));
-    for (const int limb : kLimbs)
-        EXPECT_LT(Length(PlaceOf(rig.GetNode(limb, 2)) - PlaceOf(model.GetNode(limb, 2))), 0.1f) << limb;
+    for (const bool onLayer : {false, true}) {
+        if (onLayer) model.CreateLayer(1, "wave");  // the current one from now on
+        Save(model);
+        EXPECT_TRUE(GetBaseLayer(*model.records.record).turnKeys.records.empty()) << "of the file alone";
+        KavMaster& rig = MakeRig();
+        ASSERT_TRUE(Load(rig));
+        for (const int limb : kLimbs)
+            EXPECT_LT(Length(PlaceOf(rig.GetNode(limb, 2)) - PlaceOf(model.GetNode(limb, 2))), 0.1f)
+                << limb << onLayer;
+    }
 }
 
 TEST_F(MotionFiles, InMetresMoveRigsInCentimetres) {

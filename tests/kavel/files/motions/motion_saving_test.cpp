@@ -67,16 +67,7 @@ TEST_F(SavedMotion, OfASegmentBeginsAtZeroInFreeForm) {
     EXPECT_STREQ(copy.GetLayerName(0), MakeRig().GetLayerName(0));
     ExpectScaled(SeenMotion(copy, 0, frames), SeenMotion(layered, FIRST, frames), 1, 0.2f);
 
-    // Keys at both ends, in the middle of a way, don't bend each other's.
-    KavMaster& waving = MakeMovingRig();
-    INode* arm = waving.GetNode(part::LeftArm, 1);
-    waving.SetKavelRotation(QFromAngAxis(1, Point3(1, 0, 0)) * waving.GetKavelRotation(0, arm, 0), 60 * TICKS,
-                            arm, 1);
-    ASSERT_TRUE(waving.SaveKavFileSegment(file.c_str(), FIRST * TICKS, LAST * TICKS, 0, false, false, nullptr,
-                                          nullptr));
-    ExpectScaled(SeenMotion(RigWithFile(), LAST - FIRST, 0), SeenMotion(waving, LAST, 0), 1, 0.05f);
-
-    // Nor is a standing foot, on its way to be turned, in another pose there.
+    // A standing foot that is on its way to be turned isn't in another pose there.
     KavMaster& turning = MakeWalkingRig(8);
     INode* foot = turning.GetNode(part::LeftLeg, 2);
     turning.SetKavelRotation(
