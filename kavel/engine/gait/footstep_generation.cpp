@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/body/body_key_lists.h"
 #include "kavel/engine/gait/body/body_segments.h"
 #include "kavel/engine/gait/body/com_generation.h"
+#include "kavel/engine/gait/body/com_within_reach.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
@@ -241,6 +242,21 @@ void StoreNewLegKeys(SkeletonRecord& record) {
 
 }  // namespace
 
+// The leg that carries the body is nearly straight at the body's highest keys. On stairs the curve would run
+// past them, and the leg would have to snap straight.
+static void FlattenSummits(VerticalKeyList& list) {
+    constexpr float kFlat = 50;  // tension
+    constexpr float kSameHeight = 1.0001f;
+    for (size_t k = 1; k + 1 < list.records.size(); ++k) {
+        const VerticalKeyRecord& key = list.records[k];
+        const float highest = key.comHeight * kSameHeight;
+        if (IsInFlight(list, int(k)) || list.records[k - 1].comHeight > highest ||
+            list.records[k + 1].comHeight > highest)
+            continue;
+        list.track->keys.Edit(k).tcb.tension = kFlat;
+    }
+}
+
 void GenerateFootstepAnimation(SkeletonRecord& record) {
     const SuspendedAdaptLocks unlocked;
     FootprintTrack& track = record.footsteps;
@@ -271,6 +287,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     MakeRotationsContinuous(record);
     FlipLegKeysToKneeDirection(record, DoLegKeysBendBack(record));
     StoreVerticalKeyHeights(record);
+    FlattenSummits(record.verticalKeys);
     FitLegKeysToFootsteps(record, false, true, false);
     UpdateLegKeysFromFootsteps(record, 0, end);
     generatingFootstepMotion = false;
@@ -372,6 +389,7 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     RemoveReplaceableHorizontalKeys(horizontal, record.turnKeys, 1, lastInner(), record.footsteps);
     RemoveNeedlessKeysBesideFlights(record);
     FaceWhereFeetStand(record);
+    InsertComKeysWithinReach(record);
     record.turnKeys.EnforceQuatContinuity();
     UpdateHorizontalKeyFacing(horizontal, record.turnKeys, GetLegLength(record));
     ComputeTurnLeanKeys(horizontal, record.turnKeys, GetLegLength(record));

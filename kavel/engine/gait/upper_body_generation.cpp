@@ -38,13 +38,16 @@ struct SegmentPlace {
     bool flight;
     bool atEnd;           // the first or the last
     bool leavesFreeForm;  // a foot comes down after a free-form period
+    bool rests;           // while both feet stand long
 };
 
 SegmentPlace PlaceOf(const FootprintTrack& track, int segment, int ticksBefore) {
     const StepSegment& s = track.segments[segment];
-    SegmentPlace place{{s.phase0, s.phase1}, s.time, s.flightMark != 0, false, false};
+    SegmentPlace place{{s.phase0, s.phase1}, s.time, s.flightMark != 0, false, false, false};
     const int last = int(track.segments.size()) - 1;
     place.atEnd = segment == 0 || segment == last;
+    place.rests = StandsStill(track, segment) || (segment == 0 && StandsStill(track, 1)) ||
+                  (segment == last && StandsStill(track, last - 1));
     place.leavesFreeForm =
         (s.phase0 == TouchDown || s.phase1 == TouchDown) && track.IsInFreeFormPeriod(s.time - ticksBefore);
     return place;
@@ -54,7 +57,8 @@ bool AsksForArmKeys(const SegmentPlace& s) {
     const bool touchesDown = s.phase[0] == TouchDown || s.phase[1] == TouchDown;
     const bool liftsOff = s.phase[0] == LiftOff || s.phase[1] == LiftOff;
     const bool jumps = s.phase[0] == LiftOff && s.phase[1] == LiftOff;
-    return s.atEnd || s.leavesFreeForm || (touchesDown && !s.flight) || (liftsOff && s.flight) || jumps;
+    return s.atEnd || s.rests || s.leavesFreeForm || (touchesDown && !s.flight) || (liftsOff && s.flight) ||
+           jumps;
 }
 
 void RotateUpperArm(LimbRecord& arm, float x, float y, float z) {
@@ -118,8 +122,11 @@ void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
         const int other = 1 - side;
         const bool stepsOn =
             s.phase[side] != s.phase[other] && (nextPhase[0] != nextPhase[1] || nextPhase[side] >= InAir);
-        PoseSwingingArm(arm, s.phase[side], s.phase[other], stepsOn || !s.flight || s.atEnd, facing,
-                        s.flight);
+        if (s.rests)
+            PoseSwingingArm(arm, OnGround, OnGround, false, false, false);  // it hangs down
+        else
+            PoseSwingingArm(arm, s.phase[side], s.phase[other], stepsOn || !s.flight || s.atEnd, facing,
+                            s.flight);
 
         const KeyTrack& keys = *arm.keys.track;
         if (!s.atEnd && !keys.keys.empty() && s.time - keys.GetLastKeyTime() <= kClosestArmKeys) continue;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kavel/engine/gait/body/com_within_reach.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
@@ -218,29 +219,6 @@ void InsertComKeysAtTransition(SkeletonRecord& record, int segment, int mode, co
     TurnComToHeading(record);
     if (append || !adaptLocks[AdaptLockHorizontal]) record.horizontalKeys.InsertKeyAtTime(horizontal, time);
     if (append || !adaptLocks[AdaptLockTurn]) record.turnKeys.InsertKeyAtTime(record.turnCurrent, time);
-}
-
-// The feet that are about to leave the ground or just came down.
-struct SupportingFeet {
-    SupportingFeet(const FootprintTrack& track, const StepSegment& segment);
-
-    int count = 0;
-    Vec place;  // between them
-    Vec apart;  // from one to the other
-    Vec ahead;
-};
-
-SupportingFeet::SupportingFeet(const FootprintTrack& track, const StepSegment& segment) {
-    for (int side = 0; side < 2; ++side) {
-        if ((side == 0 ? segment.phase0 : segment.phase1) >= InAir) continue;
-        const int footstep = track.sideLists[side][side == 0 ? segment.slot0 : segment.slot1].step;
-        apart = track.positions[footstep] - place;
-        place += track.positions[footstep];
-        ahead += Vec{std::cos(track.headings[footstep]), 0, -std::sin(track.headings[footstep])};
-        ++count;
-    }
-    if (count == 2) place *= 0.5f;
-    ahead = Unit(ahead);
 }
 
 // How far from its place over the feet the body leaves the ground or comes down. Feet that stand far apart

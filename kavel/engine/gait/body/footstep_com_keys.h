@@ -36,7 +36,6 @@ void RefitComKeysToFootsteps(SkeletonRecord& record);    // stores
 void ReapplyComKeysToFootsteps(SkeletonRecord& record);  // reapplies
 // The posed body goes from where it is at one time to the same place over the footsteps at another.
 void MoveBodyAlongFootsteps(SkeletonRecord& record, int from, int to);
-void PlaceOverFootsteps(SkeletonRecord& record, int from);  // keys from that time on, as a new gait would
 // Beside the path of the footsteps, as the keys around it are: recorded bodies go beside it.
 void PutBesidePath(HorizontalKeyList& list, int key);
 // Of a body whose keys lie beside another path than they were made for: a gait's keys tell how far that has
@@ -50,7 +49,5 @@ void JoinBesidePath(HorizontalKeyList& list, int from, int to);
 // changed pose follow it.
 void FollowPosesAside(SkeletonRecord& record, const Interval& changed);
 
-// Where footsteps that the body follows already lead it, without any pose.
-Point GetPlaceOverFootsteps(const SkeletonRecord& record, int time);
 
 }  // namespace kavel

@@ -44,13 +44,30 @@ void MeasureHeight(VerticalKeyRecord& key, float ground, float supported) {
     if (!IsRaised(key)) key.heightFraction = (key.comHeight - ground) / supported;
 }
 
+float GetGroundAt(const SkeletonRecord& record, int key) {
+    return GetLowerFootstepHeightAt(record.footsteps, record.verticalKeys.track->keys[key].time,
+                                    GetLegLength(record));
+}
+
 // How much lower the body is at a key than it would be over nearer footsteps.
 float GetLoweringOfKey(const SkeletonRecord& record, int key) {
     const VerticalKeyRecord& pose = record.verticalKeys.records[key];
     const float wanted = std::min(pose.legFraction, GetHighestBesidePoses(record, key));
-    const float ground = GetLowerFootstepHeightAt(record.footsteps, record.verticalKeys.track->keys[key].time,
-                                                  GetLegLength(record));
-    return std::max(StandingLength(record) * wanted - (pose.comHeight - ground), 0.0f);
+    return std::max(StandingLength(record) * wanted - (pose.comHeight - GetGroundAt(record, key)), 0.0f);
+}
+
+// To each lowered key around a time, with how far the body has come down for it by then.
+template <typename Action>
+void ForEachWayDown(const SkeletonRecord& record, int time, const Action& action) {
+    constexpr float kPace = 0.017f / kGaitFrame;  // in leg lengths
+    constexpr int kLongest = 30 * kGaitFrame;
+    const KeyTrack& track = *record.verticalKeys.track;
+    for (int k = track.FindKeyAtOrAfterTime(time - kLongest);
+         k < track.GetNumKeys() && track.keys[k].time <= time + kLongest; ++k) {
+        const float depth = GetLoweringOfKey(record, k) -
+                            kPace * float(std::abs(track.keys[k].time - time)) * GetLegLength(record);
+        if (depth > 0) action(k, depth);
+    }
 }
 
 }  // namespace
@@ -153,13 +170,21 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         key.height = record.comOffset.y + key.comHeight;
         if (mayComeDown) heights.push_back({int(k), ground, supported});
     }
-    // It would drop in the frame in which a foot lifts off or comes down far away, and jump up behind it.
-    std::vector<float> lowerings;
-    for (const Height& own : heights)
-        lowerings.push_back(GetLoweringAt(record, list.track->keys[own.key].time) * GetLegLength(record));
+    // It would drop in the frame in which a foot lifts off or comes down far away, and jump up behind it. On
+    // its way there it comes no lower than it gets.
+    std::vector<float> heightsOnWay;
+    for (const Height& own : heights) {
+        const float wanted = list.records[own.key].comHeight - own.ground + GetLoweringOfKey(record, own.key);
+        float lowest = wanted;
+        ForEachWayDown(record, list.track->keys[own.key].time, [&](int k, float depth) {
+            const float dip = list.records[k].comHeight - GetGroundAt(record, k);
+            lowest = std::min(lowest, std::max(wanted - depth, dip));
+        });
+        heightsOnWay.push_back(lowest + own.ground);
+    }
     for (std::size_t i = 0; i < heights.size(); ++i) {
         const auto [k, ground, supported] = heights[i];
-        const float sinks = lowerings[i] - GetLoweringOfKey(record, k);
+        const float sinks = list.records[k].comHeight - heightsOnWay[i];
         if (sinks <= 0) continue;
         VerticalKeyRecord& key = list.records.Edit(k);
         key.comHeight -= sinks;
@@ -169,15 +194,9 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
 }
 
 float GetLoweringAt(const SkeletonRecord& record, int time) {
-    constexpr float kPace = 0.017f / kGaitFrame;
-    constexpr int kLongest = 30 * kGaitFrame;
-    const KeyTrack& track = *record.verticalKeys.track;
     float deepest = 0;
-    for (int k = track.FindKeyAtOrAfterTime(time - kLongest);
-         k < track.GetNumKeys() && track.keys[k].time <= time + kLongest; ++k)
-        deepest = std::max(deepest, GetLoweringOfKey(record, k) / GetLegLength(record) -
-                                        kPace * float(std::abs(track.keys[k].time - time)));
-    return deepest;
+    ForEachWayDown(record, time, [&](int, float depth) { deepest = std::max(deepest, depth); });
+    return deepest / GetLegLength(record);
 }
 
 float GetWantedHeight(const SkeletonRecord& record, int time, float height, BodyIs body) {

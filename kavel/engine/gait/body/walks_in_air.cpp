@@ -83,11 +83,6 @@ bool WalksInAir(const SkeletonRecord& record, int start, int end) {
     return !IsLow(record, start, end, IsNobodys) && GoesOnAsInGait(record, start, end);
 }
 
-bool WalksUprightInAir(const SkeletonRecord& record, int start, int end) {
-    return !IsLow(record, start, end, [](const Key& key) { return key.posedBy != PosedBy::Gait; }) &&
-           GoesOnAsInGait(record, start, end);
-}
-
 bool IsTooLongToJump(const SkeletonRecord& record, int duration) {
     constexpr float kHighestJump = 2;
     return GetRiseOfJump(record, duration) >= kHighestJump;

@@ -72,6 +72,50 @@ void LiftFootBeforeTreads(SkeletonRecord& record, int side, int from, int to) {
         move(k, wayUp(keys[k].time), float(to - keys[k].time) / float(to - time));
 }
 
+// Who goes down a stair has the foot beyond its edge before it comes down: from high above the edge it would
+// fall. Tells whether it goes further ahead for that now, as far as its footstep lies ahead.
+bool GoOverEdge(SkeletonRecord& record, int side, int key) {
+    constexpr float kUntilThere = 0.5f;                  // of the swing
+    constexpr float kClose = 0.01f, kStretched = 0.97f;  // in leg lengths
+    LimbRecord& leg = record.legs[side];
+    const int time = leg.keys.track->keys[key].time;
+    int from = 0, to = 0, previous = 0, next = 0;
+    record.footsteps.GetSurroundingSteps(side, time, &from, &to, &previous, &next);
+    const StairsUnderSwing stairs(record, side, time);
+    if (!stairs.Exist() || stairs.LeadUp() || float(time - from) < float(to - from) * kUntilThere)
+        return false;
+    // Over the edge of a second stair it goes with its last key. With one right before that it would dash
+    // there and wait for that, and the knee would straighten within a frame.
+    const LimbKeyList& list = leg.keys;
+    if (stairs.AreSeveral() && key + 1 < int(list.records.size()) &&
+        list.records[key + 1].footstepPhase == InAir && list.track->keys[key + 1].time - time < kNearby)
+        return false;
+    PoseFreeLeg(record, leg, time);
+    float way = 0;
+    GetHeightOfFootOver(leg, [&](const Point& point) {
+        way = std::max(way, stairs.WayToLowerGround(point));
+        return 0.0f;
+    });
+    const Vec toFootstep = record.footsteps.positions[next] - leg.hand.worldMatrix.origin;
+    const float close = kClose * leg.totalLength;
+    if (way <= 0 || way > float(Dot(toFootstep, stairs.Ahead())) + close) return false;
+    const Vec ahead = stairs.Ahead() * (way + close);
+    const Point place = leg.hand.worldMatrix.origin + ahead;
+    if (Distance(place, leg.baseWorld.origin) > kStretched * leg.totalLength) return false;
+    MoveSwingingFoot(record, side, key, ahead);
+    // From keys just before it the foot would dash there: they go along, but not past it.
+    constexpr int kGoneWith = 6 * kGaitFrame;
+    for (int k = key - 1; k > 0 && leg.keys.records[k].footstepPhase == InAir; --k) {
+        const int before = leg.keys.track->keys[k].time;
+        const float share = 1 - float(time - before) / float(kGoneWith);
+        if (share <= 0) break;
+        PoseFreeLeg(record, leg, before);
+        const float behind = float(Dot(place - leg.hand.worldMatrix.origin, stairs.Ahead()));
+        MoveSwingingFoot(record, side, k, stairs.Ahead() * (share * std::clamp(behind, 0.0f, way + close)));
+    }
+    return true;
+}
+
 // Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
 // its own where such a one didn't help. Tells whether it had to.
 bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings swings, bool byKeyNearBy,
@@ -142,6 +186,9 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
         list.track->keys.Edit(key).posedBy = PosedBy::Gait;
         StoreLegKeyBetweenOthers(record, side, key);
     }
+
+    constexpr float kFalls = 0.09f;  // in leg lengths, from above the edge
+    if (isNew && depth > kFalls * leg.totalLength && GoOverEdge(record, side, key)) return true;
 
     // Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoom);
