@@ -69,11 +69,13 @@ class Analyzer : public IAnalyzer {
     }
 
     Tab<int> GetResults(INode* node) override;
-    void LoadAnalysisFile(const char* fileName) override {
-        if (!ReadAnalysisFile(fileName, CollectSceneTracks())) ReportFileError(fileName);
+    bool LoadAnalysisFile(const char* fileName) override {
+        const bool isRead = ReadAnalysisFile(fileName, CollectSceneTracks());
+        if (!isRead) ReportFileError(fileName);
         TellMarksChanged();
+        return isRead;
     }
-    void SaveAnalysisFile(NodeTab& nodes, const char* fileName) override;
+    bool SaveAnalysisFile(NodeTab& nodes, const char* fileName) override;
     void ClearAnalysisResults() override {
         for (KavSlaveControl* track : CollectSceneTracks()) track->curveHandler->SetAnalysisResult(nullptr);
         TellMarksChanged();
@@ -113,10 +115,10 @@ Analyzer::Analyzer()
             ParamType::TimeTable,
             {{"node", ParamType::Node}},
             "The marked times of a node, as an array."},
-           {3, "LoadAnalysisFile", ParamType::Nothing, {{"fileName", ParamType::FileName}}, "Loads marks."},
+           {3, "LoadAnalysisFile", ParamType::OnOff, {{"fileName", ParamType::FileName}}, "Loads marks."},
            {4,
             "SaveAnalysisFile",
-            ParamType::Nothing,
+            ParamType::OnOff,
             {kNodes, {"fileName", ParamType::FileName}},
             "Saves the marks of those nodes."},
            {5, "ClearAnalysisResults", ParamType::Nothing, {}, "Removes all marks."},
@@ -142,8 +144,12 @@ int Analyzer::Dispatch(int function, int, Value& result, Values& p) {
             break;
         case 1: DoSpikeDetectorAnalysis(p[0].nodes, p[1].range, p[2].real); break;
         case 2: result.times = GetResults(p[0].node); break;
-        case 3: LoadAnalysisFile(p[0].text.c_str()); break;
-        case 4: SaveAnalysisFile(p[0].nodes, p[1].text.c_str()); break;
+        case 3:
+            result.number = LoadAnalysisFile(p[0].text.c_str());
+            break;
+        case 4:
+            result.number = SaveAnalysisFile(p[0].nodes, p[1].text.c_str());
+            break;
         case 5: ClearAnalysisResults(); break;
         case 6: DoKneeWobbleAnalysis(p[0].nodes, p[1].range, p[2].real, p[3].real); break;
         case 7: DoKneeExtensionAnalysis(p[0].nodes, p[1].range, p[2].real); break;
@@ -163,14 +169,16 @@ Tab<int> Analyzer::GetResults(INode* node) {
     return results;
 }
 
-void Analyzer::SaveAnalysisFile(NodeTab& nodes, const char* fileName) {
+bool Analyzer::SaveAnalysisFile(NodeTab& nodes, const char* fileName) {
     std::vector<NamedMarks> tracks;
     for (KavSlaveControl* track : CollectTracksOfNodes(nodes)) {
         const OurBaseAnalysis* analysis = track->curveHandler->GetAnalysisResult();
         tracks.push_back({GetAnalysisTrackName(*track), analysis ? analysis->GetResults() : std::vector<int>()});
     }
-    if (tracks.empty() || !HasMarksToSave(tracks)) return;
-    if (!WriteAnalysisFile(fileName, tracks)) ReportFileError(fileName);
+    if (tracks.empty()) return false;
+    const bool isSaved = WriteAnalysisFile(fileName, tracks);
+    if (!isSaved) ReportFileError(fileName);
+    return isSaved;
 }
 
 Analyzer analyzer;

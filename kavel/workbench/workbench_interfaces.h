@@ -72,8 +72,8 @@ class IAnalyzer : public FPStaticInterface {
                                       float fluctuationThreshold) = 0;
     virtual void DoKneeExtensionAnalysis(NodeTab& nodes, Interval range, float kneeAngle) = 0;
     virtual Tab<int> GetResults(INode* node) = 0;
-    virtual void LoadAnalysisFile(const char* fileName) = 0;
-    virtual void SaveAnalysisFile(NodeTab& nodes, const char* fileName) = 0;
+    virtual bool LoadAnalysisFile(const char* fileName) = 0;
+    virtual bool SaveAnalysisFile(NodeTab& nodes, const char* fileName) = 0;
     virtual void ClearAnalysisResults() = 0;
 };
 

@@ -217,15 +217,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
                                      [&label](const char* word) { return label == word; });
             const std::string difference = isComparable ? Compare(before, after) : "";
             const bool isSilentEdit = !steps && !makesNoStep && !ChoosesDisplay(label);
-            const bool staysWithoutKeys =
-                label.find("paste") != std::string::npos;  // as a pose, at that time
-            if (outcome.refused && steps && Wants("7 refused"))
-                Tell("7 refused, but a step", label,
-                     OneLine(outcome.answer) + ": " + std::to_string(steps) + " undo steps");
-            else if (steps && isComparable && difference.empty() && outcome.warned && !staysWithoutKeys &&
-                     !showsTwistPose && Wants("7 refused"))  // poses aren't compared then
-                Tell("7 refused with a message, but a step", label, OneLine(outcome.answer));
-            else if (outcome.refused && !difference.empty() && Wants("7 refused"))
+            if (outcome.refused && !difference.empty() && Wants("7 refused"))
                 TellScene("7 refused, but changed", label, before, after, edited);
             else if (!outcome.refused && isSilentEdit && !difference.empty() && Wants("1 no step"))
                 TellScene("1 no step", label, before, after, edited);

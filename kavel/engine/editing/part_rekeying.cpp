@@ -6,8 +6,6 @@
 #include <vector>
 
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"

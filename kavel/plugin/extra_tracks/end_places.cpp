@@ -1,6 +1,5 @@
 #include "kavel/plugin/extra_tracks/end_places.h"
 
-#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <set>
 
-#include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
@@ -44,10 +43,6 @@ constexpr int kParts[] = {part::RightLeg, part::LeftLeg, part::RightArm,   part:
                           part::Spine,    part::Tail,    part::Pony1,      part::Pony2,
                           part::Prop1,    part::Prop2,   part::Prop3,      part::Head,
                           part::Pelvis,   part::Turn,    part::Horizontal, part::Vertical};
-
-bool MovesFeet(int part) {
-    return IsLegGroupPartId(part) || IsBodyTrackPartId(part) || part == part::Pelvis || part == part::Spine;
-}
 
 class LayerBaking {
   public:
@@ -296,10 +291,7 @@ void CollapseIntoBase(SkeletonRecord& layer, KavMaster* master) {
         for (int i = 0; i < 2; ++i) ResetAllLimbKeys(base, master);
         recomputeTangents(true);
     }
-    if (!base.freeForm) {
-        if (std::ranges::any_of(parts, MovesFeet)) FitFootstepsToKeys(base);
-        RefitComKeysToFootsteps(base);  // the last ones may have become longer
-    }
+    if (!base.freeForm) FitFootstepsToKeys(base);
     RecordKeyFootstepPhases(base);  // keys of the layer know of none
 }
 

@@ -14,10 +14,6 @@ using namespace create_footsteps_dialog;
 
 class RowDialog : public PanelTest {
   protected:
-    ~RowDialog() override {
-        ResetFootstepTimings();
-        GetFootstepCreationSettings() = FootstepCreationSettings();
-    }
     static void InDialog(KavMaster& rig, std::function<void(HWND)> play) {
         bool wasShown = false;
         User::InDialog(create_footsteps_dialog::Dialog, [&](HWND dialog) {

@@ -12,11 +12,6 @@ namespace kavel {
 
 class Footsteps : public RigTest {
   protected:
-    Footsteps() {
-        GetFootstepCreationSettings() = FootstepCreationSettings();
-        ResetFootstepTimings();
-    }
-
     FootprintTrack& Track() { return rig.records.record->footsteps; }
     void AddRow(Gait gait, int count) {
         rig.SetFSGaitMode(gait);

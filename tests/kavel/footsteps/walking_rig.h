@@ -31,8 +31,6 @@ struct Edit {
 class WalkingRig : public RigTest {
   protected:
     WalkingRig() {
-        GetFootstepCreationSettings() = FootstepCreationSettings();
-        ResetFootstepTimings();
         core->Select(rig.GetNode(part::Footprints, 0));
         HostUser::ShowTask(MOTION_PANEL);
         core->SetLevel(1);

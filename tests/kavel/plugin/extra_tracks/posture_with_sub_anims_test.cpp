@@ -5,7 +5,6 @@
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/track.h"

@@ -12,7 +12,6 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
-#include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/drag.h"

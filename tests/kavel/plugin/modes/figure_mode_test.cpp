@@ -16,7 +16,6 @@
 #include "kavel/keytools/pages/followed_node_choice.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/modes/figure_mode.h"
-#include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
