@@ -212,7 +212,6 @@ bool FootprintControl::ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit
     track.SaveTransitions();
     track.Rebuild();
     changes.regenerates = !track.TransitionsUnchanged();
-    changes.newTimes = edit.newTimes;
     // Keys that were mapped with the footsteps follow them whatever the lock says.
     const AdaptLockScope times(AdaptLockTime, adaptLocks[AdaptLockTime] && !edit.isKeyedMotionMoved);
     return ApplyFootstepChanges(record, changes);

@@ -36,8 +36,8 @@ bool HadTimesBetweenFrames(const FootprintTrack& track) {
     });
 }
 
-void MoveKeys(SkeletonRecord& record, const NewTimes& newTimes) {
-    ApplyKeyFootstepPhases(record, newTimes);
+void MoveKeys(SkeletonRecord& record) {
+    ApplyKeyFootstepPhases(record);
     if (record.footsteps.count == 0) RescaleKeyTimesToTicksPerFrame(record);
     DeleteInvalidKeys(record);
 }
@@ -62,7 +62,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (record.freeForm || record.footsteps.allFreeForm) return true;
     const bool isWholeTrackMoved = changes.bodyStays || HadTimesBetweenFrames(record.footsteps);
     record.footsteps.StoreEndTime(record);
-    MoveKeys(record, changes.newTimes);
+    MoveKeys(record);
     if (!AreKeysInOrder(record)) return false;
     EndWalksInAir(record);
     const ChangedStrides retimed = GetRetimedStrides(record.footsteps);
