@@ -260,9 +260,8 @@ void RetimeKey(LimbKeyList& list, int i, const FootprintTrack& footsteps, int si
         return list.track->SetKeyTime(i, footsteps.GetEndTime() + key.footstepPeriodLength);
     int start, length;
     if (!FindInterval(footsteps, side, key, &start, &length)) return;
-    // What a foot does on the ground belongs to its footstep, what it does in the air to its own swing.
-    const bool isOnFootstep = key.footstepPeriodKind == OnFootstep;
-    const bool mayStay = !isOnFootstep && start < key.time && key.time < start + length;
+    // Coming down and being lifted belong to the footstep, whatever is locked.
+    const bool mayStay = !IsFootstepEdge(key) && start < key.time && key.time < start + length;
     if (mayStay && adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0)
         return;
     std::optional<int> time = start + OffsetInPeriod(list.track->keys, key, length);
