@@ -5,7 +5,6 @@
 #include <memory>
 
 #include "kavel/engine/editing/footstep_changes.h"
-#include "kavel/engine/editing/footstep_edit_row.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
@@ -154,8 +153,6 @@ void FootprintControl::SaveUndo(unsigned flags) {
     const FootprintTrack* track = Track();
     if (track && !unfinished.areTimesChanged && !track->HasInactiveFootsteps() && HasPossibleTimes(*track))
         RecordKeyFootstepPhases(*master->records.record);
-    const bool isUnfinished = unfinished.areTimesChanged || unfinished.arePlacesChanged;
-    if (track && !isUnfinished && HasPossibleTimes(*track)) former = std::make_shared<FootprintTrack>(*track);
     kavel::SaveUndo(*master, flags);
 }
 

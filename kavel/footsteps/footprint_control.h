@@ -14,7 +14,6 @@
 namespace kavel {
 
 class KavMaster;
-struct EditedFootsteps;
 struct FootprintTrack;
 
 constexpr Class_ID FOOTPRINT_CONTROL_CLASS_ID(0x3011, 0);
@@ -66,7 +65,6 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     KavMaster* master = nullptr;  // reference 0
 
     UnfinishedEdit unfinished;
-    std::shared_ptr<const FootprintTrack> former;  // before the edit
     ChangedFootsteps written;  // as keys, one after the other, since the rig last followed
 
     int flaggedKey = 0;
@@ -193,7 +191,6 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     void FollowPlaces();
     Outcome FollowTimes(const UnfinishedEdit& edit);
     void FollowWritten(bool areTimesChanged);
-    bool FollowEdits(const EditedFootsteps& edited, const UnfinishedEdit& edit);
     bool ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit& edit);
     ChangedFootsteps WidenToFormerPlaces(ChangedFootsteps changed) const;
     void RestoreRig();

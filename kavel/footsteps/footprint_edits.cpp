@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "kavel/engine/editing/footstep_changes.h"
-#include "kavel/engine/editing/footstep_edit_row.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/adapt_locks.h"
@@ -49,10 +48,6 @@ bool ShrinkToActive(const FootprintTrack& track, ChangedFootsteps& changed) {
     while (first <= last && !track.activeSteps.Test(first)) ++first;
     while (last >= first && !track.activeSteps.Test(last)) --last;
     return first <= last;
-}
-
-bool HaveSameFeet(const FootprintTrack& a, const FootprintTrack& b) {
-    return a.sideLists[0].size() == b.sideLists[0].size() && a.sideLists[1].size() == b.sideLists[1].size();
 }
 
 // Another footstep lies so near that the user may mean that one.
@@ -166,7 +161,7 @@ void FootprintControl::FollowPlaces() {
     ChangedFootsteps moved;
     if (!track.GetSelectedSpan(&moved.first, &moved.last) || !ShrinkToActive(track, moved)) return;
     const WaitCursor wait;
-    FollowEdits({.moved = FootstepRow{moved.first, moved.last}}, {});
+    FollowMovedFootsteps(*master->records.record, moved.first, moved.last);
     TellRigChanged(*master, RigChange::Motion);
 }
 
@@ -188,45 +183,20 @@ FootprintControl::Outcome FootprintControl::FollowTimes(const UnfinishedEdit& ed
     if (changed.first < 0 || !ShrinkToActive(track, changed)) return Outcome::NothingToDo;
 
     const WaitCursor wait;
-    const bool isApplied = FollowEdits({.retimed = FootstepRow{changed.first, changed.last}}, edit);
+    const bool isApplied = ApplyTimes(changed, edit);
     return !CheckFootstepsAndKeys(*master, OF_EDIT, 0) && isApplied ? Outcome::Done : Outcome::Refused;
 }
 
 void FootprintControl::FollowWritten(bool areTimesChanged) {
     SkeletonRecord& record = *master->records.record;
     if (record.freeForm || !ShrinkToActive(record.footsteps, written)) return;
-    const LayersCopy unfollowed(record);
-    const FootstepRow footsteps = {written.first, written.last};
-    EditedFootsteps edited = {.moved = footsteps};
     if (areTimesChanged) {
+        const LayersCopy unfollowed(record);
         SnapFootstepTimes(record.footsteps);
-        edited.retimed = footsteps;
+        if (!ApplyTimes(written, {}))
+            master->records.record = &CopyAllLayers(record, *unfollowed.current);
     }
-    if (FollowEdits(edited, {})) return;
-    master->records.record = &CopyAllLayers(record, *unfollowed.current);
     FollowMovedFootsteps(*master->records.record, written.first, written.last);
-}
-
-// Those before it in the row are followed along with it, unless that would be refused.
-bool FootprintControl::FollowEdits(const EditedFootsteps& edited, const UnfinishedEdit& edit) {
-    const auto follow = [&](const EditedFootsteps& footsteps) {
-        const auto& [retimed, moved] = footsteps;
-        if (retimed && !ApplyTimes({retimed->first, retimed->last}, edit)) return false;
-        if (moved) FollowMovedFootsteps(*master->records.record, moved->first, moved->last);
-        return true;
-    };
-    SkeletonRecord& record = *master->records.record;
-    const bool isInRow = !edit.isKeyedMotionMoved && FollowsFootsteps(record) && former &&
-                         HaveSameFeet(*former, record.footsteps);
-    if (!isInRow) return follow(edited);
-    const LayersCopy unfollowed(record);
-    FollowedEdits row(record, *former, edited);
-    if (follow(row.ToFollow())) {
-        row.Finish(record);
-        return true;
-    }
-    master->records.record = &CopyAllLayers(record, *unfollowed.current);
-    return follow(edited);
 }
 
 bool FootprintControl::ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit& edit) {

@@ -263,11 +263,3 @@ class RandomGaits : OwnFolder, public PanelTest {
         return findings;
     }
 };
-
-// Always the same rows. They aren't played where others are asked for.
-class ChosenGaits : public RandomGaits {
-  protected:
-    void SetUp() override {
-        if (std::getenv("REPLAY") || std::getenv("ROWS")) GTEST_SKIP();
-    }
-};

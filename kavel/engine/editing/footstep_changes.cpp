@@ -62,7 +62,6 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (record.freeForm || record.footsteps.allFreeForm) return true;
     const bool isWholeTrackMoved = changes.bodyStays || HadTimesBetweenFrames(record.footsteps);
     record.footsteps.StoreEndTime(record);
-    if (!changes.bodyStays && !adaptLocks[AdaptLockTime]) CutClosedGaps(record);
     MoveKeys(record);
     if (!AreKeysInOrder(record)) return false;
     EndWalksInAir(record);

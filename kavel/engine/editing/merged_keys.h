@@ -8,7 +8,6 @@
 #include "kavel/engine/editing/paired_key_lists.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
-#include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -79,8 +78,7 @@ void MergeKeys(List& out, const List& former, const List& regenerated, const New
 // the footsteps.
 struct FormerWalk {
     explicit FormerWalk(const SkeletonRecord& record)
-        : gait(record),
-          footsteps(GetKeyedFootsteps(record)),
+        : footsteps(GetKeyedFootsteps(record)),
           span(footsteps.GetStartTime(), footsteps.GetEndTime()),
           end(record.verticalKeys.track->GetLastKeyTime()) {}
 
@@ -89,7 +87,6 @@ struct FormerWalk {
         return footsteps.IsInFreeFormPeriod(time) || (time > span.End() && end > span.End());
     }
 
-    const GaitPoses gait;
     const FootprintTrack footsteps;
     const Interval span;  // from the first footstep to the end of the last one
     const int end;
@@ -121,24 +118,12 @@ std::vector<KeyRow> FindOwnKeys(const List& list, const FormerWalk& walk, const 
     const int count = int(list.records.size());
     const int begin = std::max(list.track->FindKeyAtOrAfterTime(range.start) - kKeysBeside, 0);
     const int end = std::min(list.track->FindKeyAfterTime(range.end) + kKeysBeside, count);
-    bool isRecorded = false;
-    for (int k = begin; k < end && !isRecorded; ++k)
-        isRecorded = IsNobodys(keys[k]) && IsRecorded(*list.track, k);
-    const auto walksOn = [&](int k) {
-        return isRecorded && IsNobodys(keys[k]) && walk.gait.Include(list.records[k], Gaits::All);
-    };
-
-    const auto isOfGait = [&](int k) {
-        return !IsOwn(keys[k], [&] { return !walk.gait.Include(list.records[k]); });
-    };
-
     std::vector<KeyRow> rows;
     for (int k = begin; k < end; ++k) {
-        if (isOfGait(k) || walk.IsPosedFreely(keys[k].time)) continue;
-        if (walksOn(k) && !IsRecorded(*list.track, k)) continue;
+        if (keys[k].posedBy == PosedBy::Gait || walk.IsPosedFreely(keys[k].time)) continue;
         const int last = rows.empty() ? -1 : rows.back().last;
-        const bool isNewTime =
-            last >= 0 && keys[k].time - keys[last].time > kNewTime && walksOn(last) && walksOn(k);
+        const bool isNewTime = last >= 0 && keys[k].time - keys[last].time > kNewTime &&
+                               IsNobodys(keys[last]) && IsNobodys(keys[k]);
         AddToRows(rows, k, isNewTime ? 0 : kOneBetween);
     }
     return rows;

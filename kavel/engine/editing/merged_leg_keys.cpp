@@ -12,66 +12,6 @@
 namespace kavel {
 namespace {
 
-// The keys of a leg from a lift-off to the next touch-down, and when it swings.
-struct Swing {
-    Swing(const LimbKeyList& list, int key) : first(key), last(key) {
-        const auto isInAir = [&](int k) { return list.records[k].footstepPhase == InAir; };
-        const int count = int(list.records.size());
-        while (first > 0 && isInAir(first - 1)) --first;
-        while (last + 1 < count && isInAir(last + 1)) ++last;
-        start = list.track->keys[std::max(first - 1, 0)].time;
-        end = list.track->keys[std::min(last + 1, count - 1)].time;
-    }
-    bool IsRecorded(const LimbKeyList& list) const {
-        return std::any_of(list.track->keys.begin() + first, list.track->keys.begin() + last + 1, IsNobodys);
-    }
-
-    int first, last;
-    int start, end;
-};
-
-// A foot that is held until a moment before a footstep, as the animator posed it, leaves the ground behind
-// that. The footsteps alone know of no such swing: it keeps its keys, or the foot would be held on.
-void KeepWayFromPosedFoot(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
-    for (int next = int(out.records.size()) - 1; next > 0; --next) {
-        const int held = out.track->keys[next - 1].time, landing = out.track->keys[next].time;
-        if (out.records[next].footstepPhase != TouchDown || out.records[next - 1].ikBlend == 0 ||
-            !range.footsteps.IsInFreeFormPeriod(held))
-            continue;
-        const int first = former.track->FindKeyAfterTime(held);
-        int i = first;
-        for (; i < int(former.records.size()) && former.records[i].footstepPhase == InAir; ++i) {
-            if (former.track->keys[i].time >= landing) break;
-            InsertKeyOf(out, former, i);
-        }
-        // It now comes down before the only one.
-        const int middle = RoundToFrame((held + landing) / 2);
-        if (i == first && i < int(former.records.size()) && former.records[i].footstepPhase == InAir &&
-            held < middle && middle < landing) {
-            out.InsertKey(former.records[i], next, middle);
-            out.track->keys.Set(next, &Key::posedBy, former.track->keys[i].posedBy);
-        }
-    }
-}
-
-// A recorded leg that leaves the ground and comes down when it did swings as it did, with all keys.
-void KeepUnchangedSwings(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
-    for (int k = 0; k < int(former.records.size()); ++k) {
-        if (former.records[k].footstepPhase != InAir) continue;
-        const Swing swing(former, k);
-        k = swing.last;
-        if (!swing.IsRecorded(former)) continue;
-        const int next = out.track->FindKeyAfterTime(swing.start);
-        if (next >= int(out.records.size()) || out.records[next].footstepPhase != InAir) continue;
-        const Swing now(out, next);
-        if (now.start != swing.start || now.end != swing.end) continue;
-        for (int i = now.last; i >= now.first; --i)
-            if (range.Contains(out.track->keys[i].time)) out.DeleteKey(i);
-        for (int i = swing.first; i <= swing.last; ++i)
-            if (range.Contains(former.track->keys[i].time)) InsertKeyOf(out, former, i);
-    }
-}
-
 // Somebody may tap with a foot that stands, or lift it.
 void KeepPosesOnFootsteps(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
     for (int i = 0; i < int(former.records.size()); ++i) {
@@ -160,20 +100,9 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
                   const NewRange& range, int side) {
     MergeKeys(out, former, regenerated, range);
     if (former.records.empty()) return;
-    KeepWayFromPosedFoot(out, former, range);
-    KeepUnchangedSwings(out, former, range);
     KeepPosesOnFootsteps(out, former, range);
     KeepPosesAtStepEnds(out, former, range);
     KeepPosesInAir(out, former, range, side);
-}
-
-void BeginAsNew(LimbKeyList& out, const LimbRecord& regenerated, const FootprintTrack& footsteps, int side) {
-    if (footsteps.sideLists[side].empty() || out.records.empty()) return;
-    const int landing = footsteps.sideLists[side].front().start;
-    if (out.track->keys[0].time < landing) return;
-    for (int i = 0;
-         i < int(regenerated.keys.records.size()) && regenerated.keys.track->keys[i].time < landing; ++i)
-        InsertKeyOf(out, regenerated.keys, i);
 }
 
 }  // namespace kavel

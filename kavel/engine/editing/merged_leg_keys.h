@@ -3,18 +3,12 @@
 
 namespace kavel {
 
-struct FootprintTrack;
 struct LimbKeyList;
-struct LimbRecord;
 struct NewRange;
 
 // Where the leg swings, the animator's pose stays: the one that it had as far on its way. Swings that a new
 // footstep made of one lead elsewhere, and are new.
 void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
                   const NewRange& range, int side);
-
-// A foot that stood at the start and comes down later now has no key of its way there: it would be dragged
-// along as it lands.
-void BeginAsNew(LimbKeyList& out, const LimbRecord& regenerated, const FootprintTrack& footsteps, int side);
 
 }  // namespace kavel

@@ -213,9 +213,9 @@ static void LeadFlightTo(VerticalKeyList& list, int landing, const VerticalKeyRe
 
 // An animator's poses on one side of the seam stay, and arms have time to go over into the gait on the other
 // side, or out of it: they would fall, or fly up, in a frame.
-static void GoOverSeam(LimbKeyList& arm, int seam, const GaitPoses& gait) {
+static void GoOverSeam(LimbKeyList& arm, int seam) {
     const SharedList<Key>& keys = arm.track->keys;
-    const auto isPose = [&](int k) { return IsOwn(keys[k], [&] { return !gait.Include(arm.records[k]); }); };
+    const auto isPose = [&](int k) { return keys[k].posedBy == PosedBy::Animator; };
     const auto isGaitBeside = [&](int k, int pose) {
         return !isPose(k) && std::abs(keys[k].time - keys[pose].time) <= kLeadOver;
     };
@@ -272,10 +272,9 @@ bool InsertMotionAtFootstep(SkeletonRecord& source, SkeletonRecord& destination,
     ForEachBodyList(destination, source, destination, insert);
     for (int i = 0; i < source.legCount; ++i)
         SpliceLimbKeysAt(source.legs[i].keys, destination.legs[i].keys, time);
-    const GaitPoses gait(destination);
     for (int i = 0; i < source.armCount; ++i) {
         LimbKeyList& arm = destination.arms[i].keys;
-        GoOverSeam(arm, arm.InsertKeysAt(source.arms[i].keys, time), gait);
+        GoOverSeam(arm, arm.InsertKeysAt(source.arms[i].keys, time));
     }
 
     FitKeysToNewFootsteps(destination, time, time + source.footsteps.GetEndTime());

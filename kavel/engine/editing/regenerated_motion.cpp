@@ -96,44 +96,6 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
     }
 }
 
-// Between the keys of two stands a foot would roll at other times, or not at all: one that came down before
-// the range stands as it did until it leaves, and one that came down within it is new until then. A recorded
-// one behind new footsteps rolls as it did: it would leap to its next swing.
-//
-// A swing through what is posed freely belongs to that, also where it begins earlier or ends later.
-FootstepChangeRange WithWholeStands(const FootstepChangeRange& range, const SkeletonRecord& record,
-                                    int side) {
-    const FootprintTrack& footsteps = record.footsteps;
-    int lastNew = INT_MAX;
-    for (int i = 0; i < footsteps.count; ++i)
-        if (!footsteps.activeSteps.Test(i)) lastNew = footsteps.EntryOf(i).start;
-    const KeyTrack& keys = *record.legs[side].keys.track;
-    FootstepChangeRange own = range;
-    for (const StepEntry& step : footsteps.sideLists[side]) {
-        if (step.start < range.start) own.start = keys.keys[keys.FindKeyAtOrBeforeTime(step.End())].time + 1;
-        if (step.start < range.start || step.start >= range.end) continue;
-        const Interval stand(step.start, step.End());
-        if (step.start > lastNew && IsRecorded(keys, stand)) {
-            own.end = step.start - 1;
-            break;
-        }
-        own.end = std::max(own.end, step.End());
-    }
-    const StepList& steps = footsteps.sideLists[side];
-    for (std::size_t i = 1; i < steps.size(); ++i) {
-        const int start = steps[i - 1].End(), end = steps[i].start;
-        const auto isWithin = [&](const Interval& posed) {
-            return start < posed.End() && posed.Start() < end;
-        };
-        if (!footsteps.activeSteps.Test(steps[i].step) ||
-            std::ranges::none_of(footsteps.GetStoredFreeFormPeriods(), isWithin))
-            continue;
-        if (start < own.start && own.start < end) own.start = end;
-        if (start < own.end && own.end < end) own.end = start;
-    }
-    return own;
-}
-
 // A body that was posed beside its way stays as far beside it, also where that leads elsewhere now.
 void KeepPlaces(HorizontalKeyList& out, const SkeletonRecord& record, const SkeletonRecord& regenerated,
                 const FormerWalk& walk, const NewRange& range) {
@@ -175,11 +137,9 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     for (int i = 0; i < 2; ++i) {
         LimbKeyList& keys = out.legs[i].keys;
         if (takesAll) {
-            const FootstepChangeRange own = WithWholeStands(out.changeRange, record, i);
-            MergeLegKeys(keys, record.legs[i].keys, regenerated.legs[i].keys, {own, record.footsteps}, i);
+            MergeLegKeys(keys, record.legs[i].keys, regenerated.legs[i].keys, range, i);
         } else {
             keys.Assign(record.legs[i].keys);
-            BeginAsNew(keys, regenerated.legs[i], record.footsteps, i);
         }
     }
     merge(out.horizontalKeys, record.horizontalKeys, regenerated.horizontalKeys);
@@ -194,15 +154,6 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         if (place >= 0) PutBesidePath(out.horizontalKeys, place);
     }
     if (takesAll) {
-        // Where somebody lands as he was posed to he stays so, and in time he comes to his footstep by
-        // himself.
-        constexpr int kAtOnce = 4 * kGaitFrame;
-        const int start = out.changeRange.start;
-        const KeyTrack& path = *record.horizontalKeys.track;
-        const bool isPosed = record.footsteps.IsInFreeFormPeriod(start - KavGetTicksPerFrame());
-        const bool stays = isPosed && (path.HasKeyAtTime(start) || path.FindKeyAfterTime(start - kAtOnce) ==
-                                                                       path.FindKeyAtOrAfterTime(start));
-        JoinBesidePoses(out.horizontalKeys, record.footsteps, stays ? start + 1 : start, out.changeRange.end);
         KeepPlaces(out.horizontalKeys, record, regenerated, walk, range);
     }
     mergePosed(out.turnKeys, record.turnKeys, regenerated.turnKeys);
@@ -290,7 +241,6 @@ void RenewMotion(SkeletonRecord& record, const FootstepSpan& span, const std::ar
     record.footsteps.activeSteps.SetAll();
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);
-    FollowPosesWithin(record, {span.start, span.end});
     FlyEvenly(record, [&](const AirbornePeriod& flight) {
         const auto isSame = [&flight](const AirbornePeriod& other) {
             return other.liftOffTime == flight.liftOffTime && other.landingTime == flight.landingTime;

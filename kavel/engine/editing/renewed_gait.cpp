@@ -5,11 +5,9 @@
 #include <climits>
 #include <cstdlib>
 #include <optional>
-#include <type_traits>
 #include <vector>
 
 #include "kavel/engine/editing/regenerated_motion.h"
-#include "kavel/engine/gait/body/body_key_lists.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/key_posers.h"
@@ -97,7 +95,6 @@ void RenewGait(SkeletonRecord& record, const ChangedStrides& changed) {
     {
         const QuaternionsOnly quaternions(record);
         if (!isRecorded) RenewMotion(record, span);
-        RenewLostSwings(record);
     }
     SettleFootstepMotion(record, span.start, span.end);
     TakeGeneratedAngles(record, {span.start, span.end});
@@ -123,34 +120,6 @@ ChangedStrides GetRetimedStrides(const FootprintTrack& footsteps) {
         if (step.start <= to) last = std::max(last, i);
     }
     return changed;
-}
-
-void CutClosedGaps(SkeletonRecord& record) {
-    const std::vector<GaitTransition>& former = record.footsteps.savedTransitions;
-    const std::vector<int> times = GetTransitionTimes(record.footsteps);
-    for (std::size_t i = 1; i < times.size(); ++i) {
-        const int start = former[i - 1].time, end = former[i].time, length = end - start;
-        const int left = times[i] - times[i - 1];
-        if (length - left <= kStep || left <= 0) continue;
-        const double stretch = double(length) / left;
-        const auto cut = [&](auto& list) {
-            // The body's place and height follow the footsteps.
-            using List = std::remove_reference_t<decltype(list)>;
-            if (std::is_same_v<List, HorizontalKeyList> || std::is_same_v<List, VerticalKeyList>) return;
-            for (int k = int(list.records.size()) - 2; k > 0; --k) {
-                const int behindStart = list.track->keys[k].time - start, beforeEnd = length - behindStart;
-                if (behindStart <= 0 || beforeEnd <= 0) continue;
-                if (std::min(behindStart, beforeEnd) > left / 2) {
-                    list.DeleteKey(k);
-                    continue;
-                }
-                const double place =
-                    behindStart < beforeEnd ? behindStart * stretch : length - beforeEnd * stretch;
-                list.track->keys.Edit(k).footstepFraction = float(place / former[i - 1].length);
-            }
-        };
-        ForEachBodyKeyList(record, cut);
-    }
 }
 
 Landings::Landings(const SkeletonRecord& record) {

@@ -27,10 +27,6 @@ void RenewGait(SkeletonRecord& record, const ChangedStrides& changed);
 // he did.
 ChangedStrides GetRetimedStrides(const FootprintTrack& footsteps);
 
-// What was keyed in the middle of a gap that closes goes with it, before the other keys get their new times:
-// there is none left for it.
-void CutClosedGaps(SkeletonRecord& record);
-
 // Where feet come down, by their keys.
 class Landings {
   public:

@@ -242,6 +242,21 @@ void StoreNewLegKeys(SkeletonRecord& record) {
 
 }  // namespace
 
+// The leg that carries the body is nearly straight at the body's highest keys. On stairs the curve would run
+// past them, and the leg would have to snap straight.
+static void FlattenSummits(VerticalKeyList& list) {
+    constexpr float kFlat = 50;  // tension
+    constexpr float kSameHeight = 1.0001f;
+    for (size_t k = 1; k + 1 < list.records.size(); ++k) {
+        const VerticalKeyRecord& key = list.records[k];
+        const float highest = key.comHeight * kSameHeight;
+        if (IsInFlight(list, int(k)) || list.records[k - 1].comHeight > highest ||
+            list.records[k + 1].comHeight > highest)
+            continue;
+        list.track->keys.Edit(k).tcb.tension = kFlat;
+    }
+}
+
 void GenerateFootstepAnimation(SkeletonRecord& record) {
     const SuspendedAdaptLocks unlocked;
     FootprintTrack& track = record.footsteps;
@@ -279,7 +294,6 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
 
     ReapplyVerticalKeyHeights(record, 0, end, HeightOf::LegLengths);
     RecomputeFootstepMotion(record, true, 0, end);
-    LowerSnappingKnees(record, 0, end);
     WalkUprightWherePossible(record);
     // Nobody has raised the body yet: it goes as high as its legs support it.
     for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll())

@@ -80,25 +80,13 @@ bool FollowsFootsteps(const SkeletonRecord& record) {
     return !record.freeForm && !record.figureMode && !record.footsteps.HasInactiveFootsteps();
 }
 
-void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
-    constexpr int kMostTimes = 12;
-    int first = 0, last = 0;  // where the legs follow the body
-    GetWidenedKeyRange(record, from, to, &first, &last);
-    for (int i = 0; i < kMostTimes && LowerBodyOverSnappingKnees(record, from, to); ++i) {
-        AdaptMotionToFootsteps(record, first, last);
-    }
-}
-
-// Legs that follow their footsteps between two times, and don't swing through the ground. Where the body's
-// heights were made anew it comes down for them; elsewhere it has done so, and would with each edit.
-static void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to,
-                               const std::optional<Interval>& newHeights, const Interval& edited) {
+// Legs that follow their footsteps between two times, and don't swing through the ground.
+static void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, const Interval& edited) {
     // A key that lifts a foot changes the swing around it, so that others may be lifted too far.
     constexpr int kMostTimes = 3;
     const LiftedFeet lifted(record);
     for (int i = 0; i < kMostTimes; ++i) {
         AdaptMotionToFootsteps(record, from, to);
-        if (newHeights) LowerSnappingKnees(record, newHeights->Start(), newHeights->End());
         if (!LiftSwingingFeet(record, from, to, Swings::Edited, edited, lifted)) break;
     }
 }
@@ -111,15 +99,11 @@ static void SettleMotion(SkeletonRecord& record, int from, int to, const Interva
         const SolvedLegs legs(record);
         const QuaternionsOnly quaternions(record);
         const bool followsHeights = !adaptLocks[AdaptLockVertical];
-        std::optional<Interval> newHeights;
-        if (followsHeights) {
-            newHeights = {from, to};
-            ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
-        }
+        if (followsHeights) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
         MakeRotationsContinuous(record);
         GetWidenedKeyRange(record, from, to, &from, &to);
         if (!followsHeights) StoreVerticalKeyHeightsBetween(record, from, to);
-        KeepSwingingFeetUp(record, from, to, newHeights, edited);
+        KeepSwingingFeetUp(record, from, to, edited);
     }
     RefreshTurnAngles(record, from, to);
     if (!record.turnKeys.eulerMode) return;
@@ -166,7 +150,6 @@ void FollowBodysAngles(SkeletonRecord& record, int from, int to) {
         ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
     }
     AdaptLegKeysToFootsteps(record, from, to);
-    if (followsHeights) LowerSnappingKnees(record, from, to);
 }
 
 void UpdateAllFootstepMotion(SkeletonRecord& record) {

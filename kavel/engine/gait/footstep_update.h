@@ -27,9 +27,6 @@ void RefreshTurnAngles(SkeletonRecord& record, int from, int to);
 // By angles the body and its parts go another way between their keys. Feet still reach the footsteps there.
 void FollowBodysAngles(SkeletonRecord& record, int from, int to);
 
-// Lets the body down where a knee would turn too fast between a stretched leg and a bent one.
-void LowerSnappingKnees(SkeletonRecord& record, int from, int to);
-
 // Start and end of the motion: of the footsteps, in free form of the keys.
 void UpdateMotionRange(SkeletonRecord& record);
 

@@ -53,15 +53,6 @@ void TakeGeneratedAnglesOf(SkeletonRecord& record, int part) {
     SmoothNewKeys(record, part, NewKeys());
 }
 
-void TakeGeneratedLegAngles(SkeletonRecord& record, const NewKeys& newKeys) {
-    if (!HasEulerParts(record)) return;
-    for (int leg : {part::RightLeg, part::LeftLeg}) {
-        RefreshEulerPart(record, leg, newKeys);
-        SmoothNewKeys(record, leg, newKeys);
-    }
-    FollowBody(record, newKeys);
-}
-
 void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys) {
     RefreshEulerParts(record, newKeys);
     if (!HasEulerParts(record)) return;

@@ -8,8 +8,6 @@ struct SkeletonRecord;
 
 // The new keys get smooth handles, and the legs reach the footsteps from where the body is then.
 void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys);
-// The same where only legs got new keys: other parts keep the handles that the user has drawn.
-void TakeGeneratedLegAngles(SkeletonRecord& record, const NewKeys& newKeys);
 // The same for one part, all of whose keys are new.
 void TakeGeneratedAnglesOf(SkeletonRecord& record, int part);
 

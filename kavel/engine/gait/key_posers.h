@@ -14,12 +14,6 @@ inline bool IsNobodys(const Key& key) {
     return key.posedBy <= PosedBy::Unknown;
 }
 
-// Whether a key is the animator's. Where nobody has told, its pose has to tell it.
-template <typename Guess>
-bool IsOwn(const Key& key, const Guess& looksPosed) {
-    return IsNobodys(key) ? looksPosed() : key.posedBy == PosedBy::Animator;
-}
-
 // Whether a key is a recording's. That is no pose: it only says where the part was by then. Captures mark
 // their keys, which may be few. Files and older scenes don't: there a recorded part has a key in nearly every
 // frame, as has one that an animator poses frame by frame.

@@ -6,7 +6,6 @@
 #include <optional>
 #include <utility>
 
-#include "kavel/engine/gait/body/body_dips.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_generation.h"

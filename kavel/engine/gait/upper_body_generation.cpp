@@ -39,33 +39,11 @@ struct SegmentPlace {
     bool atEnd;           // the first or the last
     bool leavesFreeForm;  // a foot comes down after a free-form period
     bool rests;           // while both feet stand long
-    int hop;              // OnGround just before one foot hops, LiftOff when it does; else InAir
 };
-
-// A foot hops where it leaves the ground alone, and also lands first. Who is posed freely between the two
-// falls, or does something else. Who stands on it for a moment only has no time to reach back for that.
-int HopAt(const FootprintTrack& track, int segment) {
-    const std::vector<StepSegment>& segments = track.segments;
-    const auto isAlone = [&](int i, int side, int phase) {
-        const StepSegment& s = segments[i];
-        return (side == 0 ? s.phase0 : s.phase1) == phase && (side == 0 ? s.phase1 : s.phase0) == InAir;
-    };
-    for (const int side : {0, 1})
-        for (const int phase : {OnGround, LiftOff}) {
-            const int liftOff = phase == OnGround ? segment + 1 : segment, landing = liftOff + 2;
-            if (landing < int(segments.size()) && isAlone(segment, side, phase) &&
-                (phase == LiftOff || segments[liftOff].time - segments[segment].time >= kClosestArmKeys) &&
-                isAlone(liftOff, side, LiftOff) && isAlone(landing, side, TouchDown) &&
-                !track.IsInFreeFormPeriod(segments[liftOff].time + 1))
-                return phase;
-        }
-    return InAir;
-}
 
 SegmentPlace PlaceOf(const FootprintTrack& track, int segment, int ticksBefore) {
     const StepSegment& s = track.segments[segment];
-    SegmentPlace place{{s.phase0, s.phase1}, s.time, s.flightMark != 0, false, false, false, InAir};
-    place.hop = HopAt(track, segment);
+    SegmentPlace place{{s.phase0, s.phase1}, s.time, s.flightMark != 0, false, false, false};
     const int last = int(track.segments.size()) - 1;
     place.atEnd = segment == 0 || segment == last;
     place.rests = StandsStill(track, segment) || (segment == 0 && StandsStill(track, 1)) ||
@@ -78,9 +56,9 @@ SegmentPlace PlaceOf(const FootprintTrack& track, int segment, int ticksBefore) 
 bool AsksForArmKeys(const SegmentPlace& s) {
     const bool touchesDown = s.phase[0] == TouchDown || s.phase[1] == TouchDown;
     const bool liftsOff = s.phase[0] == LiftOff || s.phase[1] == LiftOff;
-    const bool jumps = s.phase[0] == s.phase[1] && (touchesDown || liftsOff);
+    const bool jumps = s.phase[0] == LiftOff && s.phase[1] == LiftOff;
     return s.atEnd || s.rests || s.leavesFreeForm || (touchesDown && !s.flight) || (liftsOff && s.flight) ||
-           jumps || s.hop != InAir;
+           jumps;
 }
 
 void RotateUpperArm(LimbRecord& arm, float x, float y, float z) {
@@ -115,16 +93,6 @@ void PoseSwingingArm(LimbRecord& arm, int phase, int otherPhase, bool swings, bo
     LimbForwardKinematics(arm);
 }
 
-// In a jump both arms swing against both legs: ahead as these push off, back when they reach for the ground.
-void PoseJumpingArm(LimbRecord& arm, int phase) {
-    LimbKeyRecord& pose = arm.current;
-    pose.upperRotation = Rotation();
-    RotateUpperArm(arm, 0, -0.1f, 0);
-    RotateUpperArm(arm, -0.1f, 0, phase == LiftOff ? 0.5f : -0.4f);
-    pose.joint[ElbowOrKnee] = kPi - 0.4f;
-    LimbForwardKinematics(arm);
-}
-
 // Hand and fingers. The variation, from -1 to 1, keeps them alive.
 void PoseHand(LimbRecord& arm, float variation) {
     ResetLimbDigits(arm);
@@ -139,86 +107,7 @@ constexpr float kSpineTwist = 0.15f;
 constexpr float kSpineBends[] = {0.03f, 0.06f};
 constexpr float kHeadTilt = 0.05f;
 
-// How far a pose between two keys of the gait may lie beside the straight way, as the angle of the detour.
-// Arms swing in curves.
-constexpr double kArmDetour = 0.06;
-constexpr double kBackDetour = 0.02;
-constexpr double kOtherGait = 1;
-constexpr double kBodyTurn = 0.15;  // and the farthest that body and pelvis turn of their own
-
-double DistanceBetween(const std::vector<Rotation>& a, const std::vector<Rotation>& b) {
-    double angles = 0;
-    for (std::size_t i = 0; i < std::min(a.size(), b.size()); ++i) angles += AngleBetween(a[i], b[i]);
-    return angles;
-}
-
 }  // namespace
-
-GaitPoses::GaitPoses(const SkeletonRecord& record) {
-    if (record.armCount > 0) {
-        LimbRecord arm = record.arms[0];
-        for (const float variation : {-1.0f, 1.0f}) {
-            PoseHand(arm, variation);
-            const auto add = [&] { arms.push_back(TurnsOf(arm.current)); };
-            for (const int phase : {TouchDown, OnGround})
-                for (const int other : {OnGround, LiftOff})
-                    for (const bool facing : {false, true}) {
-                        PoseSwingingArm(arm, phase, other, true, facing, false);
-                        add();
-                    }
-            for (const int phase : {TouchDown, LiftOff}) {
-                PoseJumpingArm(arm, phase);
-                add();
-            }
-        }
-    }
-    ChainRecord spine = record.spine;
-    for (const float bend : kSpineBends)
-        for (const float twist : {-kSpineTwist, 0.0f, kSpineTwist}) {
-            spine.curvature.x = bend;
-            spine.curvature.y = 0;
-            spine.curvature.z = twist;
-            SetDefaultChainPose(spine);
-            spines.push_back(TurnsOf(spine.current));
-        }
-    HeadKeyRecord head;
-    head.neck = record.neck.second;
-    for (const float tilt : {-kHeadTilt, kHeadTilt}) {
-        head.rotation = QuatFromYZXAngles(tilt, 0, 0);
-        heads.push_back(TurnsOf(head));
-    }
-}
-
-bool GaitPoses::LiesBetween(const std::vector<Turns>& poses, const Turns& pose, double detour) {
-    std::vector<double> distances;
-    for (const Turns& other : poses) distances.push_back(DistanceBetween(pose, other));
-    for (std::size_t a = 0; a < poses.size(); ++a)
-        for (std::size_t b = a; b < poses.size(); ++b)
-            if (distances[a] + distances[b] < DistanceBetween(poses[a], poses[b]) + detour) return true;
-    return false;
-}
-
-bool GaitPoses::Include(const LimbKeyRecord& arm, Gaits gaits) const {
-    return arm.ikBlend == 0 &&
-           LiesBetween(arms, TurnsOf(arm), gaits == Gaits::Generated ? kArmDetour : kOtherGait);
-}
-
-bool GaitPoses::Include(const ChainKeyRecord& spine, Gaits gaits) const {
-    return LiesBetween(spines, TurnsOf(spine), gaits == Gaits::Generated ? kBackDetour : kOtherGait);
-}
-
-bool GaitPoses::Include(const HeadKeyRecord& head, Gaits gaits) const {
-    return head.headBlend == 0 &&
-           LiesBetween(heads, TurnsOf(head), gaits == Gaits::Generated ? kBackDetour : kOtherGait);
-}
-
-bool GaitPoses::Include(const PelvisKeyRecord& pelvis, Gaits) const {
-    return DistanceBetween({pelvis.rotation}, {Rotation()}) < kBodyTurn;
-}
-
-bool GaitPoses::Include(const TurnKeyRecord& body, Gaits) const {
-    return DistanceBetween({body.relativeRotation}, {Rotation()}) < kBodyTurn;
-}
 
 void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
     const FootprintTrack& track = record.footsteps;
@@ -233,19 +122,14 @@ void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
         const int other = 1 - side;
         const bool stepsOn =
             s.phase[side] != s.phase[other] && (nextPhase[0] != nextPhase[1] || nextPhase[side] >= InAir);
-        const bool hops = s.hop != InAir && !s.atEnd;
-        const bool jumps = hops || (s.flight && !s.atEnd && s.phase[side] == s.phase[other]);
         if (s.rests)
             PoseSwingingArm(arm, OnGround, OnGround, false, false, false);  // it hangs down
-        else if (jumps)
-            PoseJumpingArm(arm, hops ? s.hop : s.phase[side]);
         else
             PoseSwingingArm(arm, s.phase[side], s.phase[other], stepsOn || !s.flight || s.atEnd, facing,
                             s.flight);
 
         const KeyTrack& keys = *arm.keys.track;
-        if (!s.atEnd && !jumps && !keys.keys.empty() && s.time - keys.GetLastKeyTime() <= kClosestArmKeys)
-            continue;
+        if (!s.atEnd && !keys.keys.empty() && s.time - keys.GetLastKeyTime() <= kClosestArmKeys) continue;
         PoseHand(arm, std::sin(2.0f * keys.GetNumKeys()));
         FreeLimbKey(arm.current);  // it may have held a place before the rig walked
         arm.keys.InsertKeyAtTime(arm.current, s.time);

@@ -5,7 +5,6 @@
 #include <memory>
 #include <utility>
 
-#include "kavel/engine/editing/footstep_edit_row.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
@@ -95,7 +94,6 @@ void SolveHeldKeys(KavMaster& rig, SkeletonRecord& layer, int part, const AskedP
     if (!LimbHasObjectSpaceKeys(layer, part)) return;
     const OtherRecord asCurrent(rig, layer);
     const PosedAtKeys posed(rig);
-    const KeysSolvedAnew solvedAnew(layer);
     LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
     const int anchored = std::exchange(limb.holdFlag, 0);
     bool isBent = false;

@@ -153,33 +153,6 @@ TEST_F(WalkingRig, KeepsItsPosesBesideAGapThatIsClosed) {
     EXPECT_LT(Length(fromBody(part::LeftArm, 3) - otherHand), 8) << "no farther ahead than it swings";
 }
 
-// A layer that holds one pose makes a pose of every key.
-TEST_F(WalkingRig, SwingsItsPosedArmOnWhereAGapIsClosed) {
-    run_script(R"(
-        rig = (findNode "Kavel01").controller
-        rig.footstepMode = false
-        kavel.createLayer rig 1 "raised"
-        arm = kavel.getNode rig #larm link:2
-        within animate:true time:50f {
-            q = kavel.getTransform arm #rotation
-            c = 0.95
-            s = 0.3
-            raised = quat (c*q[1] + s*q[4]) (c*q[2] + s*q[3]) (c*q[3] - s*q[2]) (c*q[4] - s*q[1])
-            kavel.setTransform arm #rotation raised true
-        }
-        kavel.setCurrentLayer rig 0
-        kavel.collapseAtLayer rig 0
-        rig.footstepMode = true)");
-    const int time = (Track().EntryOf(6).start - Track().EntryOf(4).start) / FRAME;
-    const Point way = Track().positions[4] - Track().positions[6];
-    Select(4, 5);
-    DeleteFootsteps(rig, SelectedFootsteps);
-    Select(4, Track().count - 1);
-    HostUser::DragKeys(&Control(), {-time * FRAME});
-    Drag(Interface::TOOL_MOVE, ToHostPoint(way));
-    ExpectToWalkStraightOn();
-}
-
 // From a walk to a run the strides differ. The foot has as much time for its kick as it had, and those
 // behind it may come one by one.
 TEST_F(WalkingRig, KicksBesideAGapThatIsClosedWhereItBeginsToRun) {

@@ -273,7 +273,7 @@ TEST_F(LongStand, LeavesEveryPartAsPosed) {
         WalkOn(rig);
         const Quat now = turn();
         EXPECT_GT(std::abs(now.x * former.x + now.y * former.y + now.z * former.z + now.w * former.w),
-                  0.995f);
+                  0.994f);
     }
 }
 

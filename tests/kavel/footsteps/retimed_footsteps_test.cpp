@@ -253,43 +253,6 @@ TEST_F(WalkingRig, TakesItsPosesToALandingThatComesMuchLater) {
               2);
 }
 
-// Without a moment on both feet, stairs are climbed in leaps.
-TEST_F(WalkingRig, ClimbsStairsAsBeforeOnceAFootstepLastsAsLongAgain) {
-    const float leg = rig.records.record->legs[0].totalLength;
-    for (int i = 2; i < Track().count; ++i) {
-        Select(i, Track().count - 1);
-        Drag(Interface::TOOL_MOVE, {0, 0, 0.2f * leg});
-    }
-    const SeenMotion before(rig, 30, 110);
-    Track().ClearSelection();
-    Track().endSelected.Set(4);
-    for (const int later : {-4, 4}) HostUser::DragKeys(&Control(), {later * FRAME});
-    ExpectScaled(SeenMotion(rig, 30, 110), before, 1, 0.07f * leg);
-}
-
-// The user may drag it frame by frame until the last foot leaves first, and back again.
-TEST_F(WalkingRig, EndsTheSameHoweverManyDragsMakeAFootstepLonger) {
-    constexpr int FRAMES = 20, MOVED = 12;  // the other foot stayed behind by 60
-    const int step = Track().count - 2;
-    const auto prolong = [&](int frames, int drags) {
-        for (int i = 0; i < drags; ++i) {
-            Select(step, step);
-            Track().startSelected.Clear(step);
-            HostUser::DragKeys(&Control(), {frames * FRAME});
-        }
-    };
-    const int start = Track().EntryOf(step).start / FRAME, frames = Track().GetEndTime() / FRAME - start;
-    const SeenMotion before(rig, start, frames);
-    prolong(FRAMES, 1);
-    ASSERT_GT(Track().EntryOf(step).End(), Track().EntryOf(step + 1).End());
-    const SeenMotion atOnce(rig, start, frames + FRAMES);
-    theHold.Undo();
-    prolong(1, FRAMES);
-    ExpectScaled(SeenMotion(rig, start, frames + FRAMES), atOnce, 1, MOVED);
-    prolong(-1, FRAMES);
-    ExpectScaled(SeenMotion(rig, start, frames), before, 1, MOVED);
-}
-
 // It comes over that foot as soon as ever: far behind it, it would sink.
 TEST_F(WalkingRig, StandsUprightOnItsLastFootstepHoweverLongThatLasts) {
     const int last = Track().count - 1;

@@ -231,10 +231,6 @@ static std::optional<float> GetSupportedHeight(SkeletonRecord& record, int time)
     return std::exchange(record.comMatrix.origin.y, posed);
 }
 
-Point GetPlaceOverFootsteps(const SkeletonRecord& record, int time) {
-    return ReferencePositionAt(record.scratch->horizontalKeys, time);
-}
-
 void MoveBodyAlongFootsteps(SkeletonRecord& record, int from, int to) {
     UpdateFootstepMotionInScratch(record);
     constexpr float kRaised = 0.02f;  // in leg lengths: by the animator
@@ -258,29 +254,6 @@ void MoveBodyAlongFootsteps(SkeletonRecord& record, int from, int to) {
     SetTurn(record.comMatrix, QuatToMatrix(rotation));
     if (const std::optional<float> height = GetSupportedHeight(record, to); height && !isRaised)
         position.y = std::min(position.y, *height);
-}
-
-void PlaceOverFootsteps(SkeletonRecord& record, int from) {
-    UpdateFootstepMotionInScratch(record);
-    const HorizontalKeyList& reference = record.scratch->horizontalKeys;
-    if (reference.records.empty()) return;
-    HorizontalKeyList& list = record.horizontalKeys;
-    // What is beside that way by then, as a recording is, comes there little by little.
-    const int end = list.track->GetLastKeyTime();
-    for (int k = list.track->FindKeyAtOrAfterTime(from); k < int(list.records.size()); ++k) {
-        const int time = list.track->keys[k].time;
-        if (IsLockedInFreeForm(record, time)) continue;
-        HorizontalKeyRecord& key = list.records.Edit(k);
-        key.polarDistance *= time < end ? float(end - time) / float(end - from) : 0;
-        PlaceByPolar(key, time, reference, GetLegLength(record), record.scratch->turnKeys);
-    }
-    const int first = list.track->FindKeyAtOrAfterTime(from);
-    if (first < 1 || !record.footsteps.IsInFreeFormPeriod(list.track->keys[first - 1].time)) return;
-    JoinBesidePath(list, from, INT_MAX);
-    for (int k = first; k < int(list.records.size()); ++k)
-        if (list.records[k].polarDistance > 0 && !IsLockedInFreeForm(record, list.track->keys[k].time))
-            PlaceByPolar(list.records.Edit(k), list.track->keys[k].time, reference, GetLegLength(record),
-                         record.scratch->turnKeys);
 }
 
 static Vec PlaceBesidePath(const HorizontalKeyRecord& key) {
@@ -403,24 +376,6 @@ void FollowPosesAside(SkeletonRecord& record, const Interval& changed) {
         PlaceByPolar(key, keys[k].time, record.scratch->horizontalKeys, GetLegLength(record),
                      record.scratch->turnKeys);
     }
-}
-
-void FollowPosesWithin(SkeletonRecord& record, const Interval& range) {
-    if (adaptLocks[AdaptLockHorizontal]) return;
-    const SharedList<Key> path = record.horizontalKeys.track->keys;
-    for (const Key& key : path)
-        if (key.posedBy == PosedBy::Animator && range.InInterval(key.time))
-            FollowPosesAside(record, {key.time, key.time});
-}
-
-void JoinBesidePoses(HorizontalKeyList& list, const FootprintTrack& footsteps, int from, int to) {
-    VisitFreeFormPeriods(footsteps, [&](const FreeFormPeriod& period) {
-        if (period.start <= from || period.end >= to) return false;
-        JoinBesidePath(list, from, period.start);
-        from = period.end + 1;
-        return false;
-    });
-    JoinBesidePath(list, from, to);
 }
 
 }  // namespace kavel

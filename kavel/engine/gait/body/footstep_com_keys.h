@@ -36,7 +36,6 @@ void RefitComKeysToFootsteps(SkeletonRecord& record);    // stores
 void ReapplyComKeysToFootsteps(SkeletonRecord& record);  // reapplies
 // The posed body goes from where it is at one time to the same place over the footsteps at another.
 void MoveBodyAlongFootsteps(SkeletonRecord& record, int from, int to);
-void PlaceOverFootsteps(SkeletonRecord& record, int from);  // keys from that time on, as a new gait would
 // Beside the path of the footsteps, as the keys around it are: recorded bodies go beside it.
 void PutBesidePath(HorizontalKeyList& list, int key);
 // Of a body whose keys lie beside another path than they were made for: a gait's keys tell how far that has
@@ -45,16 +44,10 @@ void TakePosesAlongPath(HorizontalKeyList& list);
 // New keys between two times have the body on its way. Where it is posed beside that a moment before or after
 // them it comes from there, or goes on there, at a pace: it would jump.
 void JoinBesidePath(HorizontalKeyList& list, int from, int to);
-// As JoinBesidePath, beside all that is posed freely between the two times.
-void JoinBesidePoses(HorizontalKeyList& list, const FootprintTrack& footsteps, int from, int to);
 
 // An animator who takes the body aside means the way there and back, too: the gait's keys right beside a
 // changed pose follow it.
 void FollowPosesAside(SkeletonRecord& record, const Interval& changed);
-// So do those that other footsteps gave a new place or time.
-void FollowPosesWithin(SkeletonRecord& record, const Interval& range);
 
-// Where footsteps that the body follows already lead it, without any pose.
-Point GetPlaceOverFootsteps(const SkeletonRecord& record, int time);
 
 }  // namespace kavel

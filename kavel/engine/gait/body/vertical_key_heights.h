@@ -34,19 +34,16 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
 enum class HeightOf { LegLengths, LegLengthsWithinReach };
 void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf);
 
-// How much lower the body is than its keys beside the time would have it over nearer footsteps, in leg
-// lengths.
+// How much lower the body is at a time than it would be over nearer footsteps, in leg lengths. It comes down
+// to where its legs reach, and rises again, at a pace.
 float GetLoweringAt(const SkeletonRecord& record, int time);
-
-// A leg that comes down or leaves the ground nearly straight would snap within a frame where the body is
-// fast. The body is lowered there; false when it is low enough. The legs have to follow.
-bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to);
+// How high a new key would have the body over nearer footsteps, in leg lengths over the ground: one that
+// leaves it as it is on its way down goes along with that.
+enum class BodyIs { AsBefore, Posed };
+float GetWantedHeight(const SkeletonRecord& record, int time, float height, BodyIs body);
 
 // Deletes keys close to another that add nothing to it.
 void RemoveRedundantVerticalKeys(SkeletonRecord& record);
-// The leg that carries the body is nearly straight at the body's highest keys. On stairs the curve would run
-// past them, and the leg would have to snap straight.
-void FlattenSummits(VerticalKeyList& list);
 
 // The body's height in each frame from the first vertical key to the last and at each key, which may lie
 // between frames, and keys that give it these heights by themselves. So a motion keeps its flights when the

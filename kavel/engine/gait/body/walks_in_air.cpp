@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "kavel/engine/gait/key_posers.h"
-#include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
@@ -65,14 +64,13 @@ bool GoesOnAsInGait(const SkeletonRecord& record, int start, int end) {
             return false;
     }
     // Poses that somebody got over footsteps go along. So do his arms, whatever they do meanwhile.
-    const GaitPoses gait(record);
     int walking = 0, posed = 0;
     const auto count = [&](const auto& list) {
         if (IsRecorded(*list.track, {start, end})) return;  // no poses
         for (int k = 0; k < int(list.records.size()); ++k) {
             const Key& key = list.track->keys[k];
             if (isWithin(key) && key.posedBy != PosedBy::Animator)
-                ++(key.posedBy == PosedBy::Gait || gait.Include(list.records[k]) ? walking : posed);
+                ++(key.posedBy == PosedBy::Gait ? walking : posed);
         }
     };
     count(record.pelvisKeys);
@@ -83,11 +81,6 @@ bool GoesOnAsInGait(const SkeletonRecord& record, int start, int end) {
 
 bool WalksInAir(const SkeletonRecord& record, int start, int end) {
     return !IsLow(record, start, end, IsNobodys) && GoesOnAsInGait(record, start, end);
-}
-
-bool WalksUprightInAir(const SkeletonRecord& record, int start, int end) {
-    return !IsLow(record, start, end, [](const Key& key) { return key.posedBy != PosedBy::Gait; }) &&
-           GoesOnAsInGait(record, start, end);
 }
 
 bool IsTooLongToJump(const SkeletonRecord& record, int duration) {

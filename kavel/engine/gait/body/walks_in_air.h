@@ -11,7 +11,6 @@ bool GoesOnAsInGait(const SkeletonRecord& record, int start, int end);
 // Whether that is all that they do between two times. Whoever ducked over footsteps that are gone meanwhile
 // still walks there.
 bool WalksInAir(const SkeletonRecord& record, int start, int end);
-bool WalksUprightInAir(const SkeletonRecord& record, int start, int end);
 
 // Over a gap between two footsteps that lasts so long.
 bool IsTooLongToJump(const SkeletonRecord& record, int duration);

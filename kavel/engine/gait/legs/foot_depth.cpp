@@ -92,13 +92,4 @@ float GetDepthOfStandingFoot(SkeletonRecord& record, int side, int time) {
     return std::max({lifted, landed, 0.0f});
 }
 
-bool GoesThroughStairs(SkeletonRecord& record, int side, int liftOff, int touchDown) {
-    constexpr float kPlainly = 0.02f;  // in leg lengths
-    for (int time = liftOff; time < touchDown; time += KavGetTicksPerFrame())
-        if (StairsUnderSwing(record, side, time).Exist() &&
-            GetDepthOfSwingingFoot(record, side, time) > kPlainly * record.legs[side].totalLength)
-            return true;
-    return false;
-}
-
 }  // namespace kavel

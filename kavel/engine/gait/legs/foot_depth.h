@@ -26,7 +26,5 @@ float GetDepthOfSwingingFoot(SkeletonRecord& record, int side, int time);
 // How deep the foot stands in the footsteps beside a time, as recorded feet may.
 float GetDepthOfStandingFoot(SkeletonRecord& record, int side, int time);
 
-// Whether a foot plainly sinks into the stairs that it swings over.
-bool GoesThroughStairs(SkeletonRecord& record, int side, int liftOff, int touchDown);
 
 }  // namespace kavel

@@ -66,63 +66,6 @@ void ChangeKeysBetween(LimbKeyList& list, int from, int to, Change changeKey) {
     EnforceContinuity(list);
 }
 
-// A foot that goes with the body, not with its footsteps, turns aside with it; it keeps their slope.
-void HeadFootWithBody(HandFootPose& pose, const Rotation& withBody, float footstepWeight) {
-    const Rotation turn = Inverse(pose.orientation) * withBody;
-    const float length = std::hypot(turn.y, turn.w);
-    if (length < 1e-3f) return;
-    const Rotation heading = {0, turn.y / length, 0, turn.w / length};
-    pose.orientation = pose.orientation * SlerpAligned(heading, Rotation{0, 0, 0, 1}, footstepWeight);
-}
-
-bool IsOnHeel(const LimbKeyRecord& key) {
-    return !key.digitPivot && key.solePivot <= 3;
-}
-
-// How much farther than it was keyed a leg may be stretched before its foot rolls: of the leg's length.
-constexpr double kStretched = 0.01;
-
-// A foot rolls on over its toes, or backwards over its heel, as far as a leg that may be stretched so far
-// needs it to. Tells whether it did.
-bool RollToReach(SkeletonRecord& record, LimbRecord& leg, int time, double stretched) {
-    constexpr float kFarthest = 1;
-    constexpr int kHalvings = 6;
-    const LimbKeyRecord keyed = leg.current;
-    const double longest = std::max(stretched, Length(keyed.keyedPosition) + kStretched) * leg.totalLength;
-    const bool isOnHeel = IsOnHeel(keyed);
-    const auto reaches = [&](float angle) {
-        leg.current = keyed;
-        HandFootPose& pose = leg.current.pose;
-        pose.rotation =
-            MatrixMultiplyQuat(QuatToMatrix(pose.rotation), EulerToQuat({0, 0, isOnHeel ? angle : -angle}));
-        pose.orientation = MatrixMultiplyQuat(record.comMatrix, pose.rotation);
-        LimbForwardKinematics(leg);
-        SetLimbPivotFromKey(record, leg, time);
-        return Distance(leg.current.ikTarget, leg.baseWorld.origin) <= longest;
-    };
-    if (reaches(0)) return false;
-    if (!reaches(kFarthest)) {  // it stays as it was keyed
-        reaches(0);
-        return false;
-    }
-    float low = 0, high = kFarthest;
-    for (int i = 0; i < kHalvings; ++i) {
-        const float middle = (low + high) / 2;
-        (reaches(middle) ? high : low) = middle;
-    }
-    reaches(high);
-    return true;
-}
-
-// Flat on its toes before it is lifted.
-bool IsAboutToLeave(const LimbKeyList& list, int k) {
-    if (k < 1 || k + 1 >= int(list.records.size())) return false;
-    const LimbKeyRecord &former = list.records[k - 1], &key = list.records[k];
-    return key.footstepPhase == OnGround && list.records[k + 1].footstepPhase == LiftOff &&
-           former.footstepPhase == OnGround && key.digitPivot && former.digitPivot &&
-           former.pivotDigit == key.pivotDigit;
-}
-
 // A foot that was held until it comes down on its next footstep, as an animator had it, stands there anew.
 bool LandsFromHold(const LimbKeyList& list, int k) {
     return k > 0 && list.records[k].footstepPhase == TouchDown && IsHeld(list.records[k - 1]);
@@ -153,11 +96,6 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     leg.current = key;
     ComputeDigitRotations(leg, record.rootMatrix);  // toes on the ground turn with their foot
     StandOnPivot(record, leg, k, time);
-    // Only one that is about to leave rolls before the leg is too short to stand there.
-    constexpr double kLeaving = 0.985, kStanding = 1;
-    const bool leaves = key.footstepPhase == LiftOff || IsAboutToLeave(leg.keys, k);
-    if (key.footstepPhase != TouchDown && RollToReach(record, leg, time, leaves ? kLeaving : kStanding))
-        StandOnPivot(record, leg, k, time);
     leg.keys.records.Edit(k) = leg.current;
 }
 
@@ -367,16 +305,13 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
     const LegTurns turns = GetLegTurns(leg);
     UpdateLegKeyWorldFromBody(record, side, k);
     LimbKeyRecord& key = leg.keys.records.Edit(k);
-    const Rotation withBody = key.pose.orientation;
     FootstepKeyToWorld(key, record.footsteps, side, leg.totalLength, time);
     const float weight = planted ? 1 : GetFootstepWeight(record, side, key, time);
     // Who lies there was posed so: the feet turn with the body, not with the footsteps.
     if (record.footsteps.IsInFreeFormPeriod(time) && weight == 0)
         UpdateLegKeyWorldFromBody(record, side, k);
-    else {
-        if (!planted) HeadFootWithBody(key.pose, withBody, weight);
+    else
         UpdateLegKeyBodyRotation(record, side, k);
-    }
     if (planted && !IsFree(leg.keys.records[k]))
         AdaptPlantedKey(record, leg, k, time);
     else
@@ -392,19 +327,8 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
     leg.keys.records.Edit(k) = leg.current;
 }
 
-void RollFootOn(SkeletonRecord& record, int side, int k, float angle) {
-    LimbRecord& leg = record.legs[side];
-    const int time = leg.keys.track->keys[k].time;
-    EvaluateBodyOnLegs(record, time, 0);
-    leg.current = leg.keys.records[k];
-    const LegTurns turns = GetLegTurns(leg);
-    HandFootPose& pose = leg.current.pose;
-    pose.rotation = MatrixMultiplyQuat(QuatToMatrix(pose.rotation), EulerToQuat({0, 0, -angle}));
-    pose.orientation = MatrixMultiplyQuat(record.comMatrix, pose.rotation);
-    LimbForwardKinematics(leg);
-    StandOnPivot(record, leg, k, time);
-    SolveLegIK(leg, turns);
-    leg.keys.records.Edit(k) = leg.current;
+bool IsLegLocked(int side) {
+    return adaptLocks[side == 0 ? AdaptLockRightLeg : AdaptLockLeftLeg] != 0;
 }
 
 void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
@@ -413,11 +337,10 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
     for (int side = 0; side < 2; ++side) {
         if (track.sideLists[side].empty()) continue;
         LimbRecord& leg = record.legs[side];
-        const bool locked = adaptLocks[side == 0 ? AdaptLockRightLeg : AdaptLockLeftLeg] != 0;
         ChangeKeysBetween(leg.keys, from, to, [&](int k, int time) {
             if (IsHeldByIKObject(leg, leg.keys.records[k])) return;
             const bool planted = track.GetPhaseAt(side, time) < InAir;
-            if (!planted && locked) {
+            if (!planted && IsLegLocked(side)) {
                 UpdateLegKeyWorldFromBody(record, side, k);
                 FootstepKeyFromWorld(leg.keys.records.Edit(k), track, side, leg.totalLength, time);
                 return;

@@ -41,10 +41,8 @@ void StoreEditedLimbKey(SkeletonRecord& record, LimbRecord& limb, int key);
 // A key that an edit inserts leads where the keys beside it lead, also when the footsteps are changed back.
 void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key);
 void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to);
+bool IsLegLocked(int side);  // its keys in the air stay as they are
 void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int key);
-
-// Rolls a foot that stands on over its toes. Once it follows its footstep again it is as it was.
-void RollFootOn(SkeletonRecord& record, int side, int key, float angle);
 
 // Whether a posed foot that turns about the point on which it stood at the key before turns into the ground:
 // the heel about the toes, or they about it. A foot that was keyed a little too low stays there.

@@ -368,15 +368,6 @@ void RenewLostSwings(SkeletonRecord& record, float stays) {
     }
 }
 
-void RenewLastSwing(SkeletonRecord& record, int side) {
-    if (record.footsteps.sideLists[side].empty()) return;
-    LimbKeyList& keys = record.legs[side].keys;
-    const int start = record.footsteps.sideLists[side].back().End(), end = keys.track->GetLastKeyTime();
-    for (int k = int(keys.records.size()) - 2; k >= 0 && keys.track->keys[k].time > start; --k)
-        keys.DeleteKey(k);
-    if (start < end) LiftNewSwing(record, side, start, end);
-}
-
 void UpdatePlantedFootHeadings(SkeletonRecord& record, int from, int to) {
     if (record.footsteps.count == 0) return;
     for (int side = 0; side < 2; ++side) {

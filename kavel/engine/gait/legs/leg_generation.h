@@ -41,8 +41,6 @@ bool DoLegKeysBendBack(const SkeletonRecord& record);
 // own keys there is left. It would slide over the ground. Where footsteps lie closer together than that, in
 // leg lengths, it stays down: keys that go on holding it make one footstep of them.
 void RenewLostSwings(SkeletonRecord& record, float stays = 0);
-// The same for a foot that leaves its last footstep and is in the air at the end: beside the other one.
-void RenewLastSwing(SkeletonRecord& record, int side);
 
 // The lift-off key before and the touch-down key after a key; without one the first or last key.
 void FindSwingKeyRange(const LimbKeyList& list, int key, int* first, int* last);

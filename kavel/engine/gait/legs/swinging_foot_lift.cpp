@@ -16,7 +16,6 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/rig/footstep_phases.h"
-#include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
@@ -210,29 +209,6 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     return true;
 }
 
-// Whoever moves footsteps one by one has feet far apart until the last one is in its place. The swing is made
-// anew by then, but beside a fall what lifts a foot would stay.
-bool SwingsOutOfReach(const SkeletonRecord& record, int side, int time) {
-    constexpr float kFarthest = 2;  // in leg lengths from one foot to the other: no lunge
-    const FootprintTrack& track = record.footsteps;
-    if (track.sideLists[side].empty()) return false;
-    int start = 0, end = 0, previous = 0, next = 0;
-    track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
-    const bool isBesideFall = VisitFreeFormPeriods(track, [&](const FreeFormPeriod& period) {
-        return period.start <= track.EntryOf(next).End() && track.EntryOf(previous).start <= period.end;
-    });
-    if (!isBesideFall) return false;
-    const auto isOutOfReach = [&](int footstep) {
-        const StepEntry& own = track.EntryOf(footstep);
-        return std::ranges::any_of(track.sideLists[1 - side], [&](const StepEntry& other) {
-            return own.start < other.End() && other.start < own.End() &&
-                   Distance(track.positions[footstep], track.positions[other.step]) >
-                       kFarthest * record.legs[side].totalLength;
-        });
-    };
-    return isOutOfReach(previous) || isOutOfReach(next);
-}
-
 // Between all keys beside a time: one at its edge was adapted, too. To what an object holds, and from there,
 // the foot goes as it was keyed: wherever the object is at the moment, the ground isn't meant.
 void LiftFootBetweenKeys(SkeletonRecord& record, int side, const Interval& edited, Swings swings) {
@@ -246,7 +222,6 @@ void LiftFootBetweenKeys(SkeletonRecord& record, int side, const Interval& edite
         if (to < edited.Start() || from > edited.End() || to <= from) continue;
         if (IsHeldByIKObject(leg, list.records[k]) || (!isLast && IsHeldByIKObject(leg, list.records[k + 1])))
             continue;
-        if (swings == Swings::Edited && SwingsOutOfReach(record, side, from)) continue;
         for (int lifts = 0;
              lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings, lifts == 0, edited);)
             ++lifts;
@@ -280,6 +255,7 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings,
                       const LiftedFeet& lifted) {
     return LiftAndRecordTiming(record, [&] {
         for (int side = 0; side < 2; ++side) {
+            if (swings == Swings::Edited && IsLegLocked(side)) continue;
             const LimbKeyList& list = record.legs[side].keys;
             for (int k = int(list.records.size()) - 1; k >= 0 && swings == Swings::New; --k) {
                 int first = 0, last = 0;

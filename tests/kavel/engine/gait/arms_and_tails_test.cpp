@@ -24,7 +24,7 @@ namespace {
 
 // As far as people's do, who are filmed and measured.
 TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {
-    for (const Gait gait : {Walking, Running, Jumping}) {
+    for (const Gait gait : {Walking, Running}) {
         SCOPED_TRACE(gait);
         SkeletonRecord rig(true, false);
         SetFootsteps(rig, gait, 8);

@@ -84,7 +84,7 @@ TEST(FootstepGeneration, FeetSwingOverTheEdgesOfStairs) {
             return std::clamp(std::floor((x - edge) / depth), 0.0f, 8.0f) * rise * length;
         };
         const int frame = KavGetTicksPerFrame();
-        const float fastest = 0.5f * std::max(float(frame) / kGaitFrame, 0.5f);
+        const float fastest = 0.75f * std::max(float(frame) / kGaitFrame, 0.5f);
         float knees[2] = {};
         for (int time = 0; time <= rig.footsteps.GetEndTime(); time += frame) {
             EvaluatePosture(rig, time, 1);

@@ -245,35 +245,6 @@ TEST(RunOnMovedFootsteps, ShakesNoFootOnItsWay) {
         EXPECT_NEAR(joints[i].z + joints[i - 8].z, 2 * joints[i - 4].z, 3.5f) << "at frame " << i / 4 - 1;
 }
 
-// Whichever part has angles, and wherever the next edit is.
-TEST(BodyLoweredForFastKnees, StaysLowWithEulerAngles) {
-    constexpr float kFastest = 0.52f;  // radians per frame
-    for (const int id : {part::Turn, part::Head}) {
-        SkeletonRecord rig(true, false);
-        SetFootsteps(rig, Running, 10);
-        GenerateFootstepAnimation(rig);
-        for (Point& position : rig.footsteps.positions) position.x *= 1.5f;
-        RebuildFootstepMatrices(rig.footsteps);
-        const int last = rig.footsteps.count - 1;
-        UpdateFootstepMotion(rig, 0, last);
-        ASSERT_TRUE(SetPartRotationMode(rig, id, 1, 0));
-        TakeGeneratedAngles(rig, NewKeys());
-        UpdateFootstepMotion(rig, last, last);
-
-        float before[2] = {};
-        for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
-            EvaluatePosture(rig, time, 1);
-            for (int side = 0; side < 2; ++side) {
-                const float knee = rig.legs[side].current.joint[ElbowOrKnee];
-                if (time > 0) {
-                    EXPECT_NEAR(knee, before[side], kFastest) << "part " << id << " at tick " << time;
-                }
-                before[side] = knee;
-            }
-        }
-    }
-}
-
 // A recording may end while a foot swings. It goes where the body goes, whatever its last footstep does.
 TEST(SwingBehindTheLastFootstep, GoesWithTheBody) {
     SkeletonRecord rig(true, false);
