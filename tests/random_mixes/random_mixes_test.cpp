@@ -616,7 +616,6 @@ class Generator {
     Lines Mix() {
         lines = {Any(kRigs)};
         if (!Pick(4)) lines.push_back("gait rig #walk 4");
-        if (!Pick(10)) lines.push_back("spread rig");
         if (!Pick(8))
             lines.push_back("layer rig (kavel.getNode rig " +
                             Any({"#rarm link:4", "#spine", "#lleg link:3"}) + ") [0, 5, 10] " + Frame(0, 40));

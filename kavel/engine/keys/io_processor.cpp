@@ -112,16 +112,6 @@ bool IOProcessor::Close() {
     return stream.status != Failed;
 }
 
-void IOProcessor::SaveFileState() {
-    saved.push_back(std::exchange(stream, {}));
-}
-
-void IOProcessor::RestoreFileState() {
-    if (saved.empty()) return;
-    stream = std::move(saved.back());
-    saved.pop_back();
-}
-
 std::size_t IOProcessor::BytesLeft() const {
     return stream.load ? stream.load->BytesLeft() : stream.bytesLeft;
 }
@@ -151,8 +141,7 @@ bool IOProcessor::ReadBytes(void* bytes, std::size_t count) {
 void IOProcessor::WriteBytes(const void* bytes, std::size_t count) {
     if (stream.save) {
         if (stream.save->WriteBytes(bytes, count) != IO_OK) stream.status = Failed;
-    } else if (!stream.written.Stream() ||
-               std::fwrite(bytes, 1, count, stream.written.Stream()) != count) {
+    } else if (!stream.written.Stream() || std::fwrite(bytes, 1, count, stream.written.Stream()) != count) {
         stream.status = Failed;
     }
 }

@@ -41,10 +41,6 @@ class IOProcessor {
     void OpenForWrite(ISave& save);
     bool Close();  // false: something failed, or not all that was written has arrived
 
-    // Another file may be read or written between these two.
-    void SaveFileState();
-    void RestoreFileState();
-
     Mode GetMode() const { return stream.mode; }
     Status GetError() const { return stream.status; }
     bool IsGood() const { return stream.mode != Closed && stream.status == Good; }
@@ -110,7 +106,6 @@ class IOProcessor {
     void WriteFloats(const float* values, int count);
 
     Stream stream;
-    std::vector<Stream> saved;
 };
 
 // Motion, figures, footsteps, copies and capture parameters. Only one file or scene uses it at a time.
