@@ -72,44 +72,6 @@ void JoinOtherFoot(const FootprintTrack& track, int time, float (&heights)[2]) {
     join(early, time - last[early].End(), last[1 - early].End() - last[early].End());
 }
 
-float GetHeightOfLowerFoot(const FootprintTrack& track, int time, float legLength) {
-    float height = 0;
-    for (int side = 0; side < 2; ++side)
-        if (GetHeightDuringStep(track, side, time, legLength, &height)) return height;
-    float heights[2] = {};
-    for (int side = 0; side < 2; ++side) {
-        Matrix frame;
-        GetFootstepFrameAt(track, side, time, frame);
-        heights[side] = frame.origin.y;
-    }
-    for (int side = 0; side < 2; ++side)
-        if (track.sideLists[side].empty()) return heights[1 - side];
-    JoinOtherFoot(track, time, heights);
-    return std::min(heights[0], heights[1]);
-}
-
-// Who stands on a stair for long lifts his foot only a moment before it comes down on another one. The body
-// takes its time: it goes on rising behind that, or is on its way down before.
-float GetHeightBesideShortSwings(const FootprintTrack& track, int side, int time, float legLength,
-                                 float height) {
-    constexpr int kToNextStair = 10 * kGaitFrame;
-    const StepList& steps = track.sideLists[side];
-    auto step = std::ranges::lower_bound(steps, time - kToNextStair, {}, &StepEntry::End);
-    for (; step != steps.end() && step + 1 != steps.end() && step->End() < time + kToNextStair; ++step) {
-        const int from = step->End(), to = step[1].start, other = 1 - side;
-        if (to - from >= kToNextStair || track.GetPhaseAt(other, from) == InAir ||
-            track.EntryOf(track.GetFootstepIndexAt(other, from)).End() < to)
-            continue;
-        const float before = GetHeightOfLowerFoot(track, from, legLength),
-                    after = GetHeightOfLowerFoot(track, to, legLength);
-        const int away = before < after ? time - from : to - time;
-        if (away < 0) continue;
-        const float share = float(away) / float(kToNextStair);
-        height = std::min(height, std::min(before, after) + std::abs(after - before) * share);
-    }
-    return height;
-}
-
 }  // namespace
 
 void GetFootstepFrameAt(const FootprintTrack& track, int side, int time, Matrix& frame) {
@@ -145,10 +107,19 @@ void InterpolateFootstepFrame(const FootprintTrack& track, int side, int time, M
 }
 
 float GetLowerFootstepHeightAt(const FootprintTrack& track, int time, float legLength) {
-    float height = GetHeightOfLowerFoot(track, time, legLength);
+    float height = 0;
     for (int side = 0; side < 2; ++side)
-        height = GetHeightBesideShortSwings(track, side, time, legLength, height);
-    return height;
+        if (GetHeightDuringStep(track, side, time, legLength, &height)) return height;
+    float heights[2] = {};
+    for (int side = 0; side < 2; ++side) {
+        Matrix frame;
+        GetFootstepFrameAt(track, side, time, frame);
+        heights[side] = frame.origin.y;
+    }
+    for (int side = 0; side < 2; ++side)
+        if (track.sideLists[side].empty()) return heights[1 - side];
+    JoinOtherFoot(track, time, heights);
+    return std::min(heights[0], heights[1]);
 }
 
 }  // namespace kavel
