@@ -109,8 +109,8 @@ CopyCollection* NewCopyCollection(KavMaster& rig, const char* name, bool withUnd
     SaveUndo(rig, UNDO_COPY_COLLECTIONS);
     auto& list = GetCopyCollections().copyCollections;
     CopyCollection* collection = list.emplace_back(std::make_unique<CopyCollection>(name)).get();
-    GetCopyCollections().activeCollection = rig.NumCopyCollections() - 1;
     SortCollectionList();
+    rig.FindCopyCollection(name, GetCopyCollections().activeCollection);
     if (withUndo) AcceptUndo(text::NewCopyCollection);
     return collection;
 }

@@ -190,16 +190,17 @@ void LayerEditRange::MapHandles(TimeMap& map, unsigned flags) {
     if (!(flags & SELECTED) || keys < 1 || !IsAnyHandleSelected()) return;
     track.SaveUndo(0);
     const int first = track.GetKeyTime(0), last = track.GetKeyTime(keys - 1);
-    const auto mapped = [&](bool isSelected, int t) { return isSelected ? map.MapTime(t) : t; };
+    const auto mapped = [&](bool isSelected, int t) {
+        return isSelected ? std::clamp(map.MapTime(t), first, last) : t;
+    };
     const bool isMiddle = middleSelected[0] || middleSelected[1] || middleSelected[2];
-    const int start = std::max(mapped(startSelected, handles.startTime), first),
-              end = std::min(mapped(endSelected, handles.endTime), last),
-              middle = std::clamp(mapped(isMiddle, handles.middleTime), first, last);
+    const int start = mapped(startSelected, handles.startTime), end = mapped(endSelected, handles.endTime),
+              middle = mapped(isMiddle, handles.middleTime);
     handles.startTime = std::min(start, middle);
     handles.endTime = std::max(end, middle);
     handles.middleTime = middle;
     if (GetKeyState(VK_ESCAPE) >= 0) handles.middleValue = curve->GetValueAt(middle);
-    dirty = REBUILD;
+    dirty = true;
     TellMoved(*curve);
 }
 
@@ -213,7 +214,7 @@ void LayerEditRange::DragMiddle(ParamDimension* dimension, float delta, unsigned
         float& value = handles.middleValue[axis];
         value = dimension ? dimension->FromDisplay(dimension->ToDisplay(value) + delta) : value + delta;
     }
-    dirty = REBUILD;
+    dirty = true;
     const QuietEdit quiet;
     MarkCurveTrackChanged(*curve->controller);
 }
@@ -233,12 +234,7 @@ void LayerEditRange::Rebuild() {
     };
     displacedCurve = through(handles.middleValue);
     restCurve = through(handles.middleRest);
-    dirty = CLEAN;
-}
-
-void LayerEditRange::BringUpToDate() {
-    if (dirty == OFFSET_WRITTEN) handles.middleValue = curve->GetValueAt(handles.middleTime);
-    if (dirty != CLEAN) Rebuild();
+    dirty = false;
 }
 
 void LayerEditRange::FitToWindow(int first, int last) {

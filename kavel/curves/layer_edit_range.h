@@ -15,7 +15,7 @@ class ValueBaseCurve;
 struct LayerRangeState {
     int startTime = -1, endTime = -1, middleTime = -1;
     Point3 startValue, endValue;
-    Point3 middleValue;  // as dragged
+    Point3 middleValue;  // as dragged, else the curve's own
     Point3 middleRest;   // the curve's own
 };
 
@@ -41,14 +41,16 @@ class LayerEditRange {
     void MapHandles(TimeMap& map, unsigned flags);
     void DragMiddle(ParamDimension* dimension, float delta, unsigned flags);
     void Rebuild();
-    void BringUpToDate();  // what `dirty` asks for
+    void BringUpToDate() {
+        if (dirty) Rebuild();
+    }
     void FitToWindow(int first, int last);
 
     ValueBaseCurve* curve = nullptr;  // its owner
     bool enabled = false;
     bool fitPending = false;  // the next paint puts the handles into the window
     enum { START_PLACED, ENDS_PLACED, ACTIVE, IDLE } state = IDLE;
-    enum { CLEAN, REBUILD, OFFSET_WRITTEN } dirty = REBUILD;
+    bool dirty = true;                  // the two curves
     PosTime displacedCurve, restCurve;  // one sample for each frame
 };
 

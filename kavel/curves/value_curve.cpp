@@ -101,8 +101,9 @@ void ValueBaseCurve::RebuildSamples() {
     if (samples.samples.empty()) return;
     MeasureExtents();
     for (KeySelRecord& record : selection) record.value = GetValueAt(record.time);
+    if (!edited) range.handles.middleValue = GetValueAt(range.handles.middleTime);
+    range.dirty = true;
     if (!layerEdit) return;
-    if (range.dirty == LayerEditRange::CLEAN) range.dirty = LayerEditRange::REBUILD;
     range.enabled ? range.BringUpToDate() : range.SetEnabled(true);
 }
 
@@ -355,7 +356,6 @@ void ValueBaseCurve::MouseCycleCompleted(int) {
         if (range.IsMiddleSelected() && GetKeyState(VK_ESCAPE) < 0) {
             range.BringUpToDate();
             ApplyLayerOffset(range.restCurve, range.displacedCurve, range.handles.middleTime);
-            range.dirty = LayerEditRange::OFFSET_WRITTEN;
         }
         if (!editedValues.empty()) {
             controller->SaveUndo(0);

@@ -30,7 +30,7 @@ void Restore(KavMaster& master, const std::vector<CurveSelectionSnapshot>& snaps
         if (!curve) continue;
         curve->selection = snapshot.selection;
         curve->range.handles = snapshot.range;
-        curve->range.dirty = LayerEditRange::REBUILD;
+        curve->range.dirty = true;
     }
 }
 

@@ -243,6 +243,9 @@ IOResult ClipAssociation::Load(ILoad* load) {
 ReferenceTarget* ClipAssociation::Clone(RemapDir& remap) {
     if (!owner) return nullptr;
     ClipAssociation& copy = owner->CreateClipAssociation(GetMixerName() + "Clone", INodeTab());
+    INodeTab nodes;
+    GetNodes(nodes);
+    copy.ReplaceNodes(nodes);  // not moved by it
     BaseClone(this, &copy, remap);
     return &copy;
 }

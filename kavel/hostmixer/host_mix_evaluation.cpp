@@ -24,10 +24,12 @@ int ClipIndexOf(const MXclip& clip) {
 // Every frame of the source is played, each at its own time, and nothing else of the row is near.
 bool PlaysAlone(const MXclip& clip, const ClipRow& row) {
     const int frame = GetTicksPerFrame();
+    ClipSpan whole;  // the clip's own ends may have been put on frames
+    if (clip.source) clip.source->GetTimeRange(whole);
     const auto isApart = [&](const auto& other) {
         return other.get() == &clip || other->globend < clip.globstart - frame || other->globstart > clip.globend + frame;
     };
-    return !clip.timeWarpActive && clip.trimstart == clip.orgstart && clip.trimend == clip.orgend &&
+    return !clip.timeWarpActive && clip.trimstart == whole.start && clip.trimend == whole.end &&
            clip.globend - clip.globstart == clip.trimend - clip.trimstart &&
            std::all_of(row.begin(), row.end(), isApart);
 }

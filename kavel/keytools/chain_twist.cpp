@@ -31,9 +31,9 @@ float TwistAngleBetween(const Matrix3& parent, const Matrix3& link) {
 // Its links turn about their lengths, each without the ones behind it.
 class ChainTwister {
   public:
-    ChainTwister(KavMaster& master, int part)
-        : master_(master),
-          record_(master.records.record),
+    ChainTwister(KavMaster& rig, int part)
+        : master_(rig),
+          record_(rig.records.record),
           chain_(record_ ? GetChainRecord(*record_, part) : nullptr),
           part_(part) {}
 
@@ -85,29 +85,29 @@ class ChainTwister {
 
 }  // namespace
 
-void ZeroChainTwist(KavMaster& master, int part, bool keepLast) {
-    ChainTwister chain(master, part);
+void ZeroChainTwist(KavMaster& rig, int part, bool keepLast) {
+    ChainTwister chain(rig, part);
     if (!chain) return;
     if (!keepLast && part == part::Spine) chain.AlignWith(part::Pelvis, 0, 0);
     if (!keepLast && (part == part::Neck || part == part::Head))
-        chain.AlignWith(part::Spine, GetLinkCount(*master.records.record, part::Spine) - 1, 0);
+        chain.AlignWith(part::Spine, GetLinkCount(*rig.records.record, part::Spine) - 1, 0);
     for (int link = 1; link < chain.Links() - keepLast; ++link) chain.AlignWith(part, link - 1, link);
     chain.Balance();
     chain.Show();
 }
 
-void ZeroChainRotations(KavMaster& master, int part) {
-    ChainTwister chain(master, part);
+void ZeroChainRotations(KavMaster& rig, int part) {
+    ChainTwister chain(rig, part);
     if (!chain) return;
     chain.Straighten();
     chain.Show();
 }
 
-void SmoothChainTwist(KavMaster& master, int part, float bias) {
-    ChainTwister chain(master, part);
+void SmoothChainTwist(KavMaster& rig, int part, float bias) {
+    ChainTwister chain(rig, part);
     if (!chain || chain.Links() <= 2) return;
     const float total = chain.Total();
-    ZeroChainTwist(master, part, true);
+    ZeroChainTwist(rig, part, true);
     const int last = chain.Links() - 1;
     for (int link = 1; link < last; ++link)
         chain.Turn(link, total * TwistBiasCurve(float(link) / float(last), bias));
@@ -115,17 +115,17 @@ void SmoothChainTwist(KavMaster& master, int part, float bias) {
     chain.Show();
 }
 
-static bool SetsKeys(const KavMaster& master) {
-    return Animating() && !master.records.record->figureMode;
+static bool SetsKeys(const KavMaster& rig) {
+    return Animating() && !rig.records.record->figureMode;
 }
 
-bool MayChangeChains(KavMaster& master) {
-    return !SetsKeys(master) || MaySetKeys(master, GetCOREInterface()->GetTime());
+bool MayChangeChains(KavMaster& rig) {
+    return !SetsKeys(rig) || MaySetKeys(rig, GetCOREInterface()->GetTime());
 }
 
-void KeyChangedChains(KavMaster& master, int part) {
-    if (SetsKeys(master))
-        SetPartKey(master, GetCOREInterface()->GetTime(),
+void KeyChangedChains(KavMaster& rig, int part) {
+    if (SetsKeys(rig))
+        SetPartKey(rig, GetCOREInterface()->GetTime(),
                    {.part = part, .link = part < 0 ? -1 : 0, .wholeChains = true});
 }
 

@@ -31,14 +31,14 @@
 namespace kavel {
 namespace {
 
-void DropFollowedNodes(KavMaster& master) {
+void DropFollowedNodes(KavMaster& rig) {
     constexpr int TARGET_REFERENCE = 1;
     const auto drop = [&](int part) {
-        if (Control* control = GetNodeControl(master, part, 0)) control->DeleteReference(TARGET_REFERENCE);
+        if (Control* control = GetNodeControl(rig, part, 0)) control->DeleteReference(TARGET_REFERENCE);
     };
     for (int limb : kLimbs)
-        if (GetIKObject(master, limb)) drop(limb);
-    if (master.ik.headTarget) drop(part::Head);
+        if (GetIKObject(rig, limb)) drop(limb);
+    if (rig.ik.headTarget) drop(part::Head);
 }
 
 void ClearLink(SkeletonRecord& record, int part, int link) {
@@ -46,38 +46,38 @@ void ClearLink(SkeletonRecord& record, int part, int link) {
     ForEachChosenCOMTrack([&record](int track) { ClearPartAnimation(record, track, 0); });
 }
 
-bool HasSelectedLink(KavMaster& master) {
+bool HasSelectedLink(KavMaster& rig) {
     bool any = false;
-    ForEachLink(master, [&](int part, int link) {
-        const INode* node = master.GetNode(part, link);
+    ForEachLink(rig, [&](int part, int link) {
+        const INode* node = rig.GetNode(part, link);
         any |= node && node->Selected();
     });
     return any;
 }
 
 // False when none was selected.
-bool ClearSelectedLinks(KavMaster& master, int part) {
+bool ClearSelectedLinks(KavMaster& rig, int part) {
     bool any = false;
-    for (int link = 0, count = CountAllLinks(master, part); link < count; ++link) {
-        const INode* node = master.GetNode(part, link);
+    for (int link = 0, count = CountAllLinks(rig, part); link < count; ++link) {
+        const INode* node = rig.GetNode(part, link);
         if (!node) break;
         if (!node->Selected()) continue;
         any = true;
         // The tracks first: as long as they move the link, it gets keys when it has none.
-        KavSlaveControl* control = GetTrackControl(master, part, link);
+        KavSlaveControl* control = GetTrackControl(rig, part, link);
         if (control && control->subAnims) control->subAnims->ClearTrackKeys();
-        ClearLink(*master.records.record, part, link);
+        ClearLink(*rig.records.record, part, link);
     }
     return any;
 }
 
 // A limb that a layer lets follow the motion below does so again.
-void FollowMotionBelow(KavMaster& master) {
-    SkeletonRecord& layer = *master.records.record;
+void FollowMotionBelow(KavMaster& rig) {
+    SkeletonRecord& layer = *rig.records.record;
     if (!layer.layerBelow) return;
     for (auto limbs : {layer.Legs(), layer.Arms()}) {
         for (const LimbRecord& limb : limbs)
-            if (limb.retargetState && limb.keys.records.empty()) return void(Retarget(master));
+            if (limb.retargetState && limb.keys.records.empty()) return void(Retarget(rig));
     }
 }
 
@@ -88,7 +88,8 @@ void KavMaster::ClearAllAnimation() {
     if (!records.record || IsMovedByMixer(*this)) return;
     SkeletonRecord& record = *records.record;
     const RigEdit step(*this, text::ClearAllAnimation);
-    if (!record.layerBelow) ClearAllSubAnimKeys(*this);  // first: parts that they move get keys when they have none
+    if (!record.layerBelow)
+        ClearAllSubAnimKeys(*this);  // first: parts that they move get keys when they have none
     ClearPartAnimation(record, part::Footprints, 0);
     if (record.layerBelow) {
         ResetUnkeyedPartPostures(record);

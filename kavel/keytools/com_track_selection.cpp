@@ -48,7 +48,7 @@ class SelectionStep {
         host->Select(node, alone);
         any = true;
     }
-    void Finish(KavMaster& master) {
+    void Finish(KavMaster& rig) {
         if (any) {
             if (isOwn) theHold.Accept(LoadResourceCStr(text::SelectUndo).Data());
             if (wasLocked) GetCOREInterface()->LockSelection(true);
@@ -95,8 +95,8 @@ void ApplyTrackLevelTool(int level) {
         host.SetAxisLimit(limit == Interface::AXIS_Y ? Interface::AXIS_YZ : Interface::AXIS_ZX);
 }
 
-bool IsCentreSelected(KavMaster& master) {
-    const INode* centre = master.GetNode(part::Horizontal, 0);
+bool IsCentreSelected(KavMaster& rig) {
+    const INode* centre = rig.GetNode(part::Horizontal, 0);
     return centre && centre->Selected();
 }
 
@@ -112,19 +112,19 @@ int TrackMaskFromLevel(int level) {
     return level >= 0 && level < PRESENT_TRACKS ? TRACKS_OF_LEVEL[level] : 0;
 }
 
-void SetCOMTrackLevel(KavMaster& master, int level) {
+void SetCOMTrackLevel(KavMaster& rig, int level) {
     COMTrackSelection& tracks = comTrackSelection;
     if (level == PRESENT_TRACKS) level = tracks.lock ? LevelFromTrackMask(tracks.trackMask) : HorizontalLevel;
     if (!tracks.lock && level >= HorizontalTurnLevel && level < PRESENT_TRACKS) return;
     Interface* host = GetCOREInterface();
-    INode* centre = master.GetNode(part::Horizontal, 0);
+    INode* centre = rig.GetNode(part::Horizontal, 0);
     if (!host || !centre) return;
 
     const bool isOwnStep = !theHold.Holding();
     if (isOwnStep) theHold.Begin();
     if (host->SelectionLocked()) host->LockSelection(false);
     if (centre->Frozen()) centre->SetFrozen(false);
-    if (master.footsteps.footstepsChanged) ApplyPendingFootstepChanges(master);
+    if (rig.footsteps.footstepsChanged) ApplyPendingFootstepChanges(rig);
     tracks.beingSet = 1;
     if (!tracks.lock) ApplyTrackLevelTool(level);
     tracks.trackMask = TrackMaskFromLevel(level);
@@ -134,12 +134,12 @@ void SetCOMTrackLevel(KavMaster& master, int level) {
         SaveRolloutOpenStates();
         GetMotionPanel().AnnounceSelection(BodyNodes);
         host->Select(centre);
-        if (master.modes.footstepMode) SetFootstepMode(master, false);  // scripts have it without a panel
+        if (rig.modes.footstepMode) SetFootstepMode(rig, false);  // scripts have it without a panel
         ApplyRolloutOpenStates();
     }
     tracks.beingSet = 0;
     host->Redraw(host->GetTime());
-    if (!selects) RefreshAfterCOMTrackChange(master);
+    if (!selects) RefreshAfterCOMTrackChange(rig);
     if (isOwnStep) theHold.Accept(LoadResourceCStr(text::SelectUndo).Data());
 }
 
@@ -162,21 +162,21 @@ void KavMaster::SetLockCom(bool on) {
     SetCOMTrackLevel(*this, REMAINING[level - HorizontalTurnLevel]);
 }
 
-void ToggleCOMTrack(KavMaster& master, int track) {
-    if (!master.GetNode(part::Horizontal, 0)) return;
+void ToggleCOMTrack(KavMaster& rig, int track) {
+    if (!rig.GetNode(part::Horizontal, 0)) return;
     const int mask = comTrackSelection.trackMask;
     if (!comTrackSelection.lock) {
-        if (mask == track) return UpdateCOMTrackButtons(master);
-        return SetCOMTrackLevel(master, LevelFromTrackMask(track));
+        if (mask == track) return UpdateCOMTrackButtons(rig);
+        return SetCOMTrackLevel(rig, LevelFromTrackMask(track));
     }
-    const bool onlySelects = (mask & track) && !IsCentreSelected(master);
-    SetCOMTrackLevel(master, LevelFromTrackMask(onlySelects ? mask : mask ^ track));
+    const bool onlySelects = (mask & track) && !IsCentreSelected(rig);
+    SetCOMTrackLevel(rig, LevelFromTrackMask(onlySelects ? mask : mask ^ track));
 }
 
-int IsCOMTrackActionChecked(KavMaster& master, int action) {
+int IsCOMTrackActionChecked(KavMaster& rig, int action) {
     const COMTrackSelection& tracks = comTrackSelection;
     if (action == rig_actions::CombineTracks) return tracks.lock;
-    if (!master.GetNode(part::Horizontal, 0) || (!IsCentreSelected(master) && !tracks.lock)) return 0;
+    if (!rig.GetNode(part::Horizontal, 0) || (!IsCentreSelected(rig) && !tracks.lock)) return 0;
     const int track = action == rig_actions::HorizontalTrack ? COMHorizontal
                       : action == rig_actions::VerticalTrack ? COMVertical
                       : action == rig_actions::TurnTrack     ? COMTurn
@@ -184,7 +184,7 @@ int IsCOMTrackActionChecked(KavMaster& master, int action) {
     return tracks.trackMask & track;
 }
 
-void SelectOppositeParts(KavMaster& master) {
+void SelectOppositeParts(KavMaster& rig) {
     Interface* host = GetCOREInterface();
     std::vector<BodyLink> selected;
     for (int i = 0; i < host->SelectedCount(); ++i) {
@@ -203,10 +203,10 @@ void SelectOppositeParts(KavMaster& master) {
         step.Select(node, isFirst);
         isFirst = false;
     }
-    step.Finish(master);
+    step.Finish(rig);
 }
 
-void SelectSymmetricalParts(KavMaster& master) {
+void SelectSymmetricalParts(KavMaster& rig) {
     Interface* host = GetCOREInterface();
     SelectionStep step;
     for (int i = 0; i < host->SelectedCount(); ++i) {
@@ -215,7 +215,7 @@ void SelectSymmetricalParts(KavMaster& master) {
         INode* node = link.Opposite();
         if (node && !node->Selected()) step.Select(node, false);
     }
-    step.Finish(master);
+    step.Finish(rig);
 }
 
 }  // namespace kavel

@@ -44,7 +44,7 @@ bool IsPickingFor(int limb) {
     return pick && pick->IsRunning() && pick->Limb() == limb;
 }
 
-FollowedNodePick::FollowedNodePick(KavMaster& master) : master_(&master) {}
+FollowedNodePick::FollowedNodePick(KavMaster& rig) : master_(&rig) {}
 
 KavMaster* FollowedNodePick::Master() const {
     return static_cast<KavMaster*>(master_.Get());
@@ -84,14 +84,15 @@ void AttachCMode::ShowButton(bool checked) const {
 
 int AttachCMode::Prompt() const {
     if (limb_ < 0) return 0;
-    return IsArmGroupPartId(limb_) ? text::ClickForLeftArm + limb_ : text::ClickForLeftLeg + limb_ - part::LeftLeg;
+    return IsArmGroupPartId(limb_) ? text::ClickForLeftArm + limb_
+                                   : text::ClickForLeftLeg + limb_ - part::LeftLeg;
 }
 
 void AttachCMode::EnterMode() {
-    KavMaster* master = Master();
-    limb_ = master && master->records.record ? GetShownLimb() : -1;
+    KavMaster* rig = Master();
+    limb_ = rig && rig->records.record ? GetShownLimb() : -1;
     FollowedNodePick::EnterMode();  // its prompt names the limb
-    if (limb_ >= 0) ReleaseAnchorOf(*master, limb_);
+    if (limb_ >= 0) ReleaseAnchorOf(*rig, limb_);
     AskPanelRefresh();
 }
 
@@ -100,10 +101,10 @@ void AttachCMode::ExitMode() {
     AskPanelRefresh();
 }
 
-bool AttachCMode::Choose(KavMaster& master, INode* node) {
-    if (limb_ < 0 || !master.records.record || !MayFreeKeys(*master.records.record, limb_)) return true;
+bool AttachCMode::Choose(KavMaster& rig, INode* node) {
+    if (limb_ < 0 || !rig.records.record || !MayFreeKeys(*rig.records.record, limb_)) return true;
     theHold.Begin();
-    if (!FollowIKObject(master, limb_, node)) {
+    if (!FollowIKObject(rig, limb_, node)) {
         theHold.Cancel();
         return false;
     }
@@ -123,9 +124,9 @@ bool HeadTargCMode::Filter(INode* node) {
     return Master() && (!node || node != Master()->GetNode(part::Head, 0));
 }
 
-bool HeadTargCMode::Choose(KavMaster& master, INode* node) {
+bool HeadTargCMode::Choose(KavMaster& rig, INode* node) {
     theHold.Begin();
-    master.SetHeadObject(node);
+    rig.SetHeadObject(node);
     AcceptUndo(text::HeadTarget);
     return true;
 }

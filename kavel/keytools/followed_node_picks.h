@@ -13,7 +13,7 @@ class KavMaster;
 
 class FollowedNodePick : public PickModeCallback, public PickNodeCallback {
   public:
-    explicit FollowedNodePick(KavMaster& master);
+    explicit FollowedNodePick(KavMaster& rig);
     bool IsRunning() const { return isRunning_; }
 
     void EnterMode() override;
@@ -26,7 +26,7 @@ class FollowedNodePick : public PickModeCallback, public PickNodeCallback {
   protected:
     KavMaster* Master() const;  // null once the rig is gone
     // False when the node was refused.
-    virtual bool Choose(KavMaster& master, INode* node) = 0;
+    virtual bool Choose(KavMaster& rig, INode* node) = 0;
     virtual void ShowButton(bool checked) const = 0;  // that starts and ends the mode
     virtual int Prompt() const = 0;                   // a text; 0: none
 
@@ -48,7 +48,7 @@ class AttachCMode : public FollowedNodePick {
     void ExitMode() override;
 
   protected:
-    bool Choose(KavMaster& master, INode* node) override;
+    bool Choose(KavMaster& rig, INode* node) override;
     void ShowButton(bool checked) const override;
     int Prompt() const override;
 
@@ -63,7 +63,7 @@ class HeadTargCMode : public FollowedNodePick {
     using FollowedNodePick::Filter;
 
   protected:
-    bool Choose(KavMaster& master, INode* node) override;
+    bool Choose(KavMaster& rig, INode* node) override;
     void ShowButton(bool checked) const override;
     int Prompt() const override;
 };
@@ -71,6 +71,6 @@ class HeadTargCMode : public FollowedNodePick {
 // The limb that the key-info page shows, also by its digits; -1 for other parts.
 int GetShownLimb();
 // What SetOsObject does. False when the host refuses the node.
-bool FollowIKObject(KavMaster& master, int limb, INode* node);
+bool FollowIKObject(KavMaster& rig, int limb, INode* node);
 
 }  // namespace kavel

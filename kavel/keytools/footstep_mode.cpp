@@ -16,20 +16,20 @@
 namespace kavel {
 namespace {
 
-void Leave(KavMaster& master) {
-    const RigEdit step(master, text::SelectUndo);
-    LeaveFootsteps(master);
-    SetCOMTrackLevel(master, PRESENT_TRACKS);
+void Leave(KavMaster& rig) {
+    const RigEdit step(rig, text::SelectUndo);
+    LeaveFootsteps(rig);
+    SetCOMTrackLevel(rig, PRESENT_TRACKS);
     RedrawNow();
 }
 
-void Enter(KavMaster& master, INode* node) {
+void Enter(KavMaster& rig, INode* node) {
     constexpr int FOOTSTEP_LEVEL = 1;
     LeavePivots();
-    if (master.records.record->figureMode) ExitFigureMode(master, true);
-    LeaveTalentFigureMode(master);
+    if (rig.records.record->figureMode) ExitFigureMode(rig, true);
+    LeaveTalentFigureMode(rig);
 
-    const RigEdit step(master, text::SelectUndo);
+    const RigEdit step(rig, text::SelectUndo);
     Interface* host = GetCOREInterface();
     if (host->SelectionLocked()) host->LockSelection(false);
     if (node->Frozen()) node->SetFrozen(false);
@@ -37,17 +37,17 @@ void Enter(KavMaster& master, INode* node) {
     host->Select(node);
     host->SetLevel(FOOTSTEP_LEVEL);
     RedrawNow();
-    SetFootstepMode(master, true);
-    SetDisplayFootsteps(master, 1);
-    RefreshDisplayButtons(master);
+    SetFootstepMode(rig, true);
+    SetDisplayFootsteps(rig, 1);
+    RefreshDisplayButtons(rig);
 }
 
 }  // namespace
 
-void ToggleFootstepMode(KavMaster& master) {
-    INode* footsteps = master.GetNode(part::Footprints, 0);
-    if (!master.records.record || !footsteps) return;
-    master.modes.footstepMode ? Leave(master) : Enter(master, footsteps);
+void ToggleFootstepMode(KavMaster& rig) {
+    INode* footsteps = rig.GetNode(part::Footprints, 0);
+    if (!rig.records.record || !footsteps) return;
+    rig.modes.footstepMode ? Leave(rig) : Enter(rig, footsteps);
 }
 
 }  // namespace kavel

@@ -90,15 +90,15 @@ void KavMaster::ModeChanged(CommandMode*, CommandMode* newMode) {
     if (changed && centre && centre->Selected()) RefreshAfterCOMTrackChange(*this);
 }
 
-void UpdateLocalCoordsFlagFromSelection(KavMaster& master) {
+void UpdateLocalCoordsFlagFromSelection(KavMaster& rig) {
     if (!GetMotionPanel().panelInterface) return;
-    SyncCOMTrackMaskFromHostTool(master);
+    SyncCOMTrackMaskFromHostTool(rig);
     keyToolOptions.localCoordinates = 0;
     Interface* host = GetCOREInterface();
     for (int i = 0; i < host->SelectedCount(); ++i) {
         int part = 0, link = 0;
-        const KavMaster* rig = GetMasterPartLink(host->SelectedNode(i), &part, &link);
-        if (rig && rig->records.record && IsHinge(*rig->records.record, part, link))
+        const KavMaster* owner = GetMasterPartLink(host->SelectedNode(i), &part, &link);
+        if (owner && owner->records.record && IsHinge(*owner->records.record, part, link))
             keyToolOptions.localCoordinates = 1;
     }
 }

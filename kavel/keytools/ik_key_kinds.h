@@ -17,6 +17,6 @@ struct IKKeyDefaults {
 inline IKKeyDefaults ikKeyDefaults;
 
 // Keys the selection now. Only limbs have kinds: other parts get an ordinary key.
-void KeySelectionAs(KavMaster& master, int kind);
+void KeySelectionAs(KavMaster& rig, int kind);
 
 }  // namespace kavel

@@ -41,8 +41,8 @@ int LimbOf(int part) {
 }
 
 template <typename Action>
-void ForEachSelectedLimb(KavMaster& master, Action action) {
-    for (int limb : GetSelectedLimbs(master)) action(limb, *GetLimbRecordOfPart(*master.records.record, limb));
+void ForEachSelectedLimb(KavMaster& rig, Action action) {
+    for (int limb : GetSelectedLimbs(rig)) action(limb, *GetLimbRecordOfPart(*rig.records.record, limb));
 }
 
 struct KindDefaults {
@@ -70,8 +70,8 @@ void KeepNextFootstep(LimbRecord& limb, int time) {
     if (key.footstepPhase == TouchDown) key.ikJoinedPivot = 0;
 }
 
-// A foot that stands longer has to come to its next key from further back. The gait doesn't kick it there in a few
-// frames: it swings on without that key.
+// A foot that stands longer has to come to its next key from further back. The gait doesn't kick it there in
+// a few frames: it swings on without that key.
 void LeaveTimeToSwing(LimbRecord& leg, int key) {
     constexpr int kSoon = 5 * kGaitFrame;
     constexpr double kFastest = 0.25;  // leg lengths in a thirtieth of a second
@@ -112,25 +112,25 @@ void FollowFootstepPhase(SkeletonRecord& record, LimbRecord& limb, LimbKeyRecord
 }
 
 // From the posture that the rig's record has.
-void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
-    if (!master.records.record || LimbOf(part) < 0 || kind < PlantedKey || kind > FreeKey) return;
-    SkeletonRecord& record = *master.records.record;
+void SetKindAt(KavMaster& rig, int t, int kind, int part, int link) {
+    if (!rig.records.record || LimbOf(part) < 0 || kind < PlantedKey || kind > FreeKey) return;
+    SkeletonRecord& record = *rig.records.record;
     if (record.layerBelow) kind = FreeKey;  // a layer turns the limb that the base layer holds
     KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track) return;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-    if (!MayKeyPart(master, part, t, true)) return;
-    UpdateIKObjectMatrixForPart(master, part, t);
+    if (!MayKeyPart(rig, part, t, true)) return;
+    UpdateIKObjectMatrixForPart(rig, part, t);
 
-    const RigEdit step(master, text::SetKeyUndo);
+    const RigEdit step(rig, text::SetKeyUndo);
     if (!track->HasKeyAtTime(t)) {
         limb.newKeyKindSet = 1;
         limb.newKeyIsIK = kind != FreeKey;
         if (kind == FreeKey) TakeKind(limb.current, kind);  // a held one would take the keys behind it along
-        SetPartKey(master, t, {part, link});
+        SetPartKey(rig, t, {part, link});
         limb.newKeyKindSet = 0;
         if (!track->HasKeyAtTime(t)) return;  // it was refused
-        PoseRigAt(master, t);                 // with its extra tracks, which were taken off for the key
+        PoseRigAt(rig, t);                    // with its extra tracks, which were taken off for the key
     }
     const int formerKey = keyInfoSelection.currentKey;
     const int i = keyInfoSelection.currentKey = track->FindKeyAtOrBeforeTime(t);
@@ -142,22 +142,22 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     key.ikAnkleTension = limb.current.ikAnkleTension;
     key.ikJoinedPivot = limb.current.ikJoinedPivot;  // a sliding foot doesn't go back to the last footstep
     if (!record.freeForm) FollowFootstepPhase(record, limb, key, kind, t);
-    if (ikKeyDefaults.UseTcbIkDefaults) ApplyKindTCBDefaults(master, part, kind);
-    KeyPartsAt(master, t, part, link);
+    if (ikKeyDefaults.UseTcbIkDefaults) ApplyKindTCBDefaults(rig, part, kind);
+    KeyPartsAt(rig, t, part, link);
     // The anchor has come here, and leaves the key so.
     if (limb.heldTime == t)
         limb.keyedWhileHeld = GetKeyUnderAnchor(limb.keys.records[track->FindKeyAtOrBeforeTime(t)]);
     keyInfoSelection.currentKey = formerKey;
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
-    RefreshIKKeyControls(master);
+    RefreshIKKeyControls(rig);
 }
 
-void SetKindOfNode(KavMaster& master, int t, INode* node, int kind) {
-    if (IsMovedByMixer(master)) return;
-    if (!node) return SetIKKeyKindOnSelection(master, kind, false, t);
+void SetKindOfNode(KavMaster& rig, int t, INode* node, int kind) {
+    if (IsMovedByMixer(rig)) return;
+    if (!node) return SetIKKeyKindOnSelection(rig, kind, false, t);
     int part = 0, link = 0;
-    if (GetNodePartLink(master, node, part, link) && LimbOf(part) >= 0)
-        SetIKKeyKindAtTime(master, t, kind, part, link);
+    if (GetNodePartLink(rig, node, part, link) && LimbOf(part) >= 0)
+        SetIKKeyKindAtTime(rig, t, kind, part, link);
 }
 
 void SetIKKeyKindOnSelection(KavMaster& rig, int kind, bool useCurrentTime, int t) {
@@ -204,11 +204,11 @@ void ApplyKindTCBDefaults(KavMaster& rig, int part, int kind) {
 
 }  // namespace
 
-void KeySelectionAs(KavMaster& master, int kind) {
+void KeySelectionAs(KavMaster& rig, int kind) {
     if (keyInfoSelection.limbOrDigitSelectionOnly)
-        SetIKKeyKindOnSelection(master, kind, true, 0);
+        SetIKKeyKindOnSelection(rig, kind, true, 0);
     else
-        SetPartKeyNow(master, {.withUndo = true});
+        SetPartKeyNow(rig, {.withUndo = true});
 }
 
 void KavMaster::SetPlantedKey(int t, INode* node) {
@@ -228,7 +228,8 @@ void SetIKKeyKindAtTime(KavMaster& rig, int t, int kind, int part, int link) {
     SetKindAt(rig, t, kind, part, link);
 }
 
-void ChangeHoldOfKey(KavMaster& rig, int t, int part, const std::function<void(LimbKeyRecord& pose)>& change) {
+void ChangeHoldOfKey(KavMaster& rig, int t, int part,
+                     const std::function<void(LimbKeyRecord& pose)>& change) {
     SkeletonRecord& record = *rig.records.record;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
     const KeyTrack& track = *limb.keys.track;

@@ -14,10 +14,10 @@
 namespace kavel {
 namespace {
 
-bool IsCentreAloneWithoutTracks(KavMaster& master) {
+bool IsCentreAloneWithoutTracks(KavMaster& rig) {
     Interface* host = GetCOREInterface();
     return host->SelectedCount() == 1 && !comTrackSelection.trackMask &&
-           host->SelectedNode(0) == master.GetNode(part::Horizontal, 0);
+           host->SelectedNode(0) == rig.GetNode(part::Horizontal, 0);
 }
 
 bool HasCentreKeyAt(const SkeletonRecord& record, int t) {
@@ -87,9 +87,8 @@ void GetKeyButtonStates(KavMaster& rig, int& maySet, int& mayUpdate, int& third,
 }
 
 bool IsKeyToolActionEnabled(KavMaster& rig, int action) {
-    const bool mirrors = action == rig_actions::Mirror || action == rig_actions::MirrorInPlace;
-    if (!mirrors && (action < rig_actions::ExtraTracks || action > rig_actions::ClearAll)) return true;
-    return !rig.IsBaseWithLayersAndSwitches() && !(mirrors && rig.IsUpperLayerActive());
+    if (action < rig_actions::ExtraTracks || action > rig_actions::ClearAll) return true;
+    return !rig.IsBaseWithLayersAndSwitches() && !(action == rig_actions::Mirror && rig.IsUpperLayerActive());
 }
 
 }  // namespace kavel

@@ -50,8 +50,8 @@ ButtonPlace AnchorButton(int limb) {
 // Selecting shows no paths: they are about to change.
 class HiddenTrajectories {
   public:
-    explicit HiddenTrajectories(KavMaster& master)
-        : master_(master), former_(std::exchange(displayOptions.trajectoriesShown, 0)) {}
+    explicit HiddenTrajectories(KavMaster& rig)
+        : master_(rig), former_(std::exchange(displayOptions.trajectoriesShown, 0)) {}
     ~HiddenTrajectories() {
         displayOptions.trajectoriesShown = former_;
         RefreshDisplayButtons(master_);
@@ -72,7 +72,7 @@ LimbKeyRecord* EditKeyAfter(LimbRecord& limb, int time) {
     return i < int(limb.keys.records.size()) ? &limb.keys.records.Edit(i) : nullptr;
 }
 
-void Anchor(KavMaster& master, LimbRecord& limb, int part, int link) {
+void Anchor(KavMaster& rig, LimbRecord& limb, int part, int link) {
     const int now = GetCOREInterface()->GetTime();
     LimbKeyRecord* next = EditKeyAfter(limb, now);
     limb.savedJoinedPivot = next ? std::exchange(next->ikJoinedPivot, 0) : 0;
@@ -83,7 +83,7 @@ void Anchor(KavMaster& master, LimbRecord& limb, int part, int link) {
     limb.heldTime = now;  // the key takes the posture of now
     limb.holdFlag = 1;    // and the footsteps stay as they are
     const int formerDefaults = std::exchange(ikKeyDefaults.UseTcbIkDefaults, 0);  // its key passes
-    SetIKKeyKindAtTime(master, now, SlidingKey, part, link);
+    SetIKKeyKindAtTime(rig, now, SlidingKey, part, link);
     ikKeyDefaults.UseTcbIkDefaults = formerDefaults;
     limb.keyedWhileHeld = former;
 }
@@ -95,10 +95,10 @@ void TakeBack(SkeletonRecord& record, LimbRecord& limb, int part) {
     UpdateLimbKeyTypes(limb.keys);
 }
 
-void Release(KavMaster& master, LimbRecord& limb, int part) {
-    TakeBack(*master.records.record, limb, part);
-    if (!limb.keyedWhileHeld) LeaveFreeFormWithoutKeys(master);
-    TellRigChanged(master, RigChange::Motion);
+void Release(KavMaster& rig, LimbRecord& limb, int part) {
+    TakeBack(*rig.records.record, limb, part);
+    if (!limb.keyedWhileHeld) LeaveFreeFormWithoutKeys(rig);
+    TellRigChanged(rig, RigChange::Motion);
     RedrawNow();
 }
 

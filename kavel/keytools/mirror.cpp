@@ -99,7 +99,7 @@ void MirrorPosesWithoutKeys(SkeletonRecord& record, const SkeletonRecord& origin
 }
 
 // Limbs come last: a held one is set again from the posture of the body.
-void MirrorKeys(KavMaster& master, SkeletonRecord& record) {
+void MirrorKeys(KavMaster& rig, SkeletonRecord& record) {
     const auto original = std::make_unique<SkeletonRecord>(true, false);
     CopyStructureAndPosture(*original, record, true);
     CopySkeletonRecord(*original, record);
@@ -109,7 +109,7 @@ void MirrorKeys(KavMaster& master, SkeletonRecord& record) {
         CopyPartTrack(record, *original, part, true, nullptr);
     for (int i = 0; i < GetXtraCount(record); ++i)
         if (HasXtra(record, i)) MirrorXtra(record, *original, XtraIndexToId(i));
-    for (int limb : kLimbs) CopyPartTrack(record, *original, limb, true, &master);
+    for (int limb : kLimbs) CopyPartTrack(record, *original, limb, true, &rig);
     MirrorPosesWithoutKeys(record, *original);
     FreeUnkeyedLimbs(record);
     RegenerateLegFootstepKeys(record);
@@ -128,13 +128,13 @@ Matrix CentreOfMassAt(SkeletonRecord& record, int time) {
 }
 
 // Back to where the centre of mass stood, and the way it faced.
-void MoveBack(KavMaster& master, SkeletonRecord& record, const Matrix& former, int time) {
+void MoveBack(KavMaster& rig, SkeletonRecord& record, const Matrix& former, int time) {
     const Matrix mirrored = CentreOfMassAt(record, time);
     Matrix move = AffineRotationY(HeadingOf(former) - HeadingOf(mirrored));
     Point turned = move * mirrored.origin;
     for (int i = 0; i < 3; ++i) move[12 + i] = former[12 + i] - turned[i];
     MoveMotion(record, move);
-    ResetFollowersKeys(record, master, true);
+    ResetFollowersKeys(record, rig, true);
 }
 
 bool Mirror(KavMaster& rig, bool inPlace) {

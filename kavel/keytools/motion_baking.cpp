@@ -162,18 +162,18 @@ bool PutBackLimbKeys(SkeletonRecord& record, const SkeletonRecord& everyFrame) {
 class Baking {
   public:
     // everyFrame: gets keys of all parts in every frame beside the others, and has what these would miss.
-    Baking(SkeletonRecord& source, KavMaster& master, int start, int end, const BakeOptions& options,
+    Baking(SkeletonRecord& source, KavMaster& rig, int start, int end, const BakeOptions& options,
            SkeletonRecord* everyFrame)
         : source(source),
-          master(master),
+          rig(rig),
           options(options),
           everyFrame(everyFrame),
           start(start),
           end(end),
           isMix(options.from == BakeSource::Mix ||
                 ((options.from == BakeSource::Shown || options.from == BakeSource::ShownSegment) &&
-                 ShowsMix(master))),
-          isDriven(isMix || options.from != BakeSource::Shown || master.modes.motionFlowMode),
+                 ShowsMix(rig))),
+          isDriven(isMix || options.from != BakeSource::Shown || rig.modes.motionFlowMode),
           keyEveryFrame(options.keyEveryFrame) {
         // A mix may end between two frames. The next one shows how it stands then.
         const int frame = KavGetTicksPerFrame();
@@ -189,7 +189,7 @@ class Baking {
         Prepare(baked);
         if (everyFrame) Prepare(*everyFrame);
         const bool isDone = KeyFrames();
-        if (master.evaluation.subAnimsScaled) UpdatePostMatrices(master, source);
+        if (rig.evaluation.subAnimsScaled) UpdatePostMatrices(rig, source);
         if (!isDone) return false;
         MakeRotationsContinuous(baked);
         if (everyFrame) MakeRotationsContinuous(*everyFrame);
@@ -227,7 +227,7 @@ class Baking {
     }
 
     bool FollowsMovingObject(int part) const {
-        INode* const object = GetIKObject(master, part);
+        INode* const object = GetIKObject(rig, part);
         if (!object) return false;
         const Matrix3 first = object->WorldMatrix(start);
         for (int time = start; time <= end; time += KavGetTicksPerFrame()) {
@@ -284,37 +284,37 @@ class Baking {
 
     void PoseSource(int time) {
         const bool isOfMix =
-            (options.from == BakeSource::Clip || options.from == BakeSource::Track) && ShowsMix(master);
-        if (isOfMix) EvaluateSubAnims(master, time);  // clips are posed with the mix's sizes
+            (options.from == BakeSource::Clip || options.from == BakeSource::Track) && ShowsMix(rig);
+        if (isOfMix) EvaluateSubAnims(rig, time);  // clips are posed with the mix's sizes
         switch (options.from) {
             case BakeSource::Clip: {
-                const SourceTime at = master.sources.mixer->EvaluateClipAtTime(*options.clip, time, true);
+                const SourceTime at = rig.sources.mixer->EvaluateClipAtTime(*options.clip, time, true);
                 const SkeletonRecord &motion = options.clip->Motion(), &posture = GetTopLayer(motion);
                 CopyStructureAndPosture(source, posture, true);
-                if (isOfMix && master.evaluation.subAnimsScaled) CopyParts(source, *master.records.record);
+                if (isOfMix && rig.evaluation.subAnimsScaled) CopyParts(source, *rig.records.record);
                 CopyPostureKeys(source, posture);
                 CarryClipKeyState(options.trackgroup->filter.GetParts(), motion, source, at);
                 return;
             }
             case BakeSource::Track:
-                master.sources.mixer->EvaluateTransitionTrack(time, *options.trackgroup, *options.track,
-                                                              source, true);
+                rig.sources.mixer->EvaluateTransitionTrack(time, *options.trackgroup, *options.track, source,
+                                                           true);
                 keyEveryFrame = options.keyEveryFrame || time == start || time == end;
                 break;
             case BakeSource::Mix:
-                master.sources.mixer->EvaluateMix(time);
+                rig.sources.mixer->EvaluateMix(time);
                 break;
             case BakeSource::Shown:
             case BakeSource::ShownSegment:
                 if (isMix) {
-                    master.sources.mixer->EvaluateMix(time);
+                    rig.sources.mixer->EvaluateMix(time);
                     break;
                 }
-                if (!IsDrivenByMotionFlow(master)) {
+                if (!IsDrivenByMotionFlow(rig)) {
                     keyEveryFrame = true;
                     return PoseRigItself(time);
                 }
-                master.sources.moflow->EvaluateScriptAtTime(source, time, true);
+                rig.sources.moflow->EvaluateScriptAtTime(source, time, true);
                 source.horizontalCurrent.supportState = kFreeFormSupport;
         }
         // The clips balance the body, whatever the rig's own keys do.
@@ -323,15 +323,14 @@ class Baking {
     }
 
     void PoseRigItself(int time) {
-        UpdateIKObjectMatrices(master, time);  // its limbs reach from what carries the rig
-        ReadNodesFollowedBy(master, time, part::Head);
-        if (&source == master.records.record)
-            EvaluateSubAnims(master, time);  // and from where they begin then
+        UpdateIKObjectMatrices(rig, time);  // its limbs reach from what carries the rig
+        ReadNodesFollowedBy(rig, time, part::Head);
+        if (&source == rig.records.record) EvaluateSubAnims(rig, time);  // and from where they begin then
         EvaluatePosture(source, time, 1);
         for (int part : kRightLimbsFirst) {
             const LimbRecord& limb = *GetLimbRecordOfPart(source, part);
             const bool isHeld = limb.current.ikSpace == kObjectSpace && !limb.keys.records.empty();
-            if (isHeld && PartExists(source, part)) UpdateLimbFromIKObject(master, part, time);
+            if (isHeld && PartExists(source, part)) UpdateLimbFromIKObject(rig, part, time);
         }
         // A layer shows the body balanced as its base has it.
         source.horizontalCurrent.balanceFactor = GetBaseLayer(source).horizontalCurrent.balanceFactor;
@@ -356,8 +355,7 @@ class Baking {
 
     void KeyPosture(SkeletonRecord& keyed, int time, bool keysAll) {
         MarkLimbs(keysAll);
-        if (master.evaluation.subAnimsScaled)
-            CopyParts(keyed, source);  // it is keyed for where parts begin now
+        if (rig.evaluation.subAnimsScaled) CopyParts(keyed, source);  // it is keyed for where parts begin now
         CopySkeletonPosture(keyed, source, options.applyMoveAll);
         // A head on its way to its target is turned there already. With the target it would turn farther.
         float& toTarget = keyed.headCurrent.headBlend;
@@ -395,7 +393,7 @@ class Baking {
         if (from && to && from->GetNumKeys() > 0)
             to->keys.Set(to->FindKeyAtOrBeforeTime(time), &Key::posedBy,
                          isDriven && !keyEveryFrame ? from->keys[0].posedBy : GetPoserAt(*from, time));
-        const bool turnsWithScript = part == part::Turn && master.modes.motionFlowMode;
+        const bool turnsWithScript = part == part::Turn && rig.modes.motionFlowMode;
         if (options.from == BakeSource::ShownSegment || turnsWithScript || !from || !to) return;
         if (from->GetNumKeys() > 0 && to->GetNumKeys() > 0)
             to->CopyKeyParams(*from, to->FindKeyAtOrBeforeTime(time), 0);
@@ -428,7 +426,7 @@ class Baking {
     }
 
     SkeletonRecord& source;
-    KavMaster& master;
+    KavMaster& rig;
     const BakeOptions& options;
     SkeletonRecord* const everyFrame;
     SkeletonRecord& baked = GetWorkRecord(WorkRecord::KeyBaking);
@@ -454,18 +452,18 @@ bool Bake(Baking baking, SkeletonRecord& destination) {
 
 }  // namespace
 
-bool BakeMotionSourceToKeys(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start,
+bool BakeMotionSourceToKeys(SkeletonRecord& source, KavMaster& rig, SkeletonRecord& destination, int start,
                             int end, const BakeOptions& options) {
-    return Bake({source, master, start, end, options, nullptr}, destination);
+    return Bake({source, rig, start, end, options, nullptr}, destination);
 }
 
-bool BakeClips(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start, int end,
+bool BakeClips(SkeletonRecord& source, KavMaster& rig, SkeletonRecord& destination, int start, int end,
                const BakeOptions& options) {
     SkeletonRecord everyFrame(true, false);
     SkeletonRecord* const beside = options.keyEveryFrame ? nullptr : &everyFrame;
-    if (!Bake({source, master, start, end, options, beside}, destination)) return false;
+    if (!Bake({source, rig, start, end, options, beside}, destination)) return false;
     if (!options.feetHeldWithin) return true;
-    const MotionSources& sources = master.sources;
+    const MotionSources& sources = rig.sources;
     FixLegsAcrossClipTransitions(destination, beside ? everyFrame : destination,
                                  options.from == BakeSource::Mix ? GetShownTransitionFeet(*sources.mixer)
                                                                  : sources.moflow->GetTransitionFeet(),
@@ -474,8 +472,8 @@ bool BakeClips(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destin
     return true;
 }
 
-bool ShowsMix(const KavMaster& master) {
-    return master.modes.mixerMode && !master.sources.mixer->IsPlayingMixdown();
+bool ShowsMix(const KavMaster& rig) {
+    return rig.modes.mixerMode && !rig.sources.mixer->IsPlayingMixdown();
 }
 
 void ClearKeyCrossedFlags(SkeletonRecord& record) {

@@ -50,15 +50,15 @@ struct BakeOptions {
 //
 // Clips tell by keyHere which parts have a key at the frame. That key lies then in the source's track as the
 // first one, and gives the new key its interpolation values.
-bool BakeMotionSourceToKeys(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start,
+bool BakeMotionSourceToKeys(SkeletonRecord& source, KavMaster& rig, SkeletonRecord& destination, int start,
                             int end, const BakeOptions& options);
 
-// The same of clips. These have keys for their own motion; mixed it is another one, which needs some more: it gets
-// them, but a key in every frame only when the options say so.
-bool BakeClips(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start, int end,
+// The same of clips. These have keys for their own motion; mixed it is another one, which needs some more: it
+// gets them, but a key in every frame only when the options say so.
+bool BakeClips(SkeletonRecord& source, KavMaster& rig, SkeletonRecord& destination, int start, int end,
                const BakeOptions& options);
 
-bool ShowsMix(const KavMaster& master);  // itself, which has no keys, and not what it was baked to
+bool ShowsMix(const KavMaster& rig);  // itself, which has no keys, and not what it was baked to
 
 void ClearKeyCrossedFlags(SkeletonRecord& record);  // keyHere of all parts
 

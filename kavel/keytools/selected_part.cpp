@@ -41,8 +41,8 @@ struct PartGroup {
     bool isLimbSeen = false, isDigitSeen = false;
 };
 
-void AddCentreOfMass(KavMaster& master, PartGroup& group) {
-    const INode* centre = master.GetNode(part::Horizontal, 0);
+void AddCentreOfMass(KavMaster& rig, PartGroup& group) {
+    const INode* centre = rig.GetNode(part::Horizontal, 0);
     if (!centre || !centre->Selected()) return;
     keyInfoSelection.limbOrDigitSelectionOnly = 0;
     const int tracks = comTrackSelection.trackMask;
@@ -89,16 +89,16 @@ KeyInfoMode ModeOf(const PartGroup& group) {
 }
 
 // Fills in all but the mode, which it returns.
-KeyInfoMode ReadSelection(KavMaster& master) {
+KeyInfoMode ReadSelection(KavMaster& rig) {
     KeyInfoSelection& shown = keyInfoSelection;
     shown.selectedPart = shown.selectedGroupPart = shown.selectedLink = shown.selectedLinkTrack = -1;
     shown.limbOrDigitSelectionOnly = 1;
     PartGroup group;
-    bool isShown = master.records.record != nullptr;
-    if (isShown) AddCentreOfMass(master, group);
+    bool isShown = rig.records.record != nullptr;
+    if (isShown) AddCentreOfMass(rig, group);
     Interface* host = GetCOREInterface();
     for (int i = 0; isShown && i < host->SelectedCount(); ++i)
-        isShown = AddNode(*master.records.record, host->SelectedNode(i), group);
+        isShown = AddNode(*rig.records.record, host->SelectedNode(i), group);
 
     if (!isShown || group.count == 0) shown.limbOrDigitSelectionOnly = 0;
     if (!isShown || group.count == 0 || group.isMixed) {
@@ -110,7 +110,7 @@ KeyInfoMode ReadSelection(KavMaster& master) {
     if (group.part == part::Pelvis || IsBodyTrackPartId(group.part))
         shown.selectedLink = shown.selectedLinkTrack = 0;
     const KeyInfoMode mode = ModeOf(group);
-    if (HasOneTrack(*master.records.record, group)) return mode;
+    if (HasOneTrack(*rig.records.record, group)) return mode;
     shown.selectedPart = -1;
     return mode == LimbParts ? LimbParts : NothingShown;
 }

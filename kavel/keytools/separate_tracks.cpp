@@ -65,7 +65,8 @@ void JoinLinkTracks(SkeletonRecord& record, const LimbSide& side, Wanted wanted)
 
 // The link tracks from first on get the keys of the first one.
 void SpreadLinkTrack(KeyTrack& track, int first, int end) {
-    for (int linkTrack = first + 1; linkTrack < end; ++linkTrack) track.CopyLinkTrack(first, linkTrack, false);
+    for (int linkTrack = first + 1; linkTrack < end; ++linkTrack)
+        track.CopyLinkTrack(first, linkTrack, false);
 }
 
 void SplitTrack(KeyTrack& track, int linkTracks) {
@@ -74,7 +75,7 @@ void SplitTrack(KeyTrack& track, int linkTracks) {
 }
 
 // A digit with keys of its own can't carry the limb.
-void ReleaseDigitPivots(KavMaster& master, SkeletonRecord& record, const LimbSide& side) {
+void ReleaseDigitPivots(KavMaster& rig, SkeletonRecord& record, const LimbSide& side) {
     std::vector<int> released;
     LimbKeyList& keys = side.record->keys;
     for (int i = 0; i < int(keys.records.size()); ++i) {
@@ -85,7 +86,7 @@ void ReleaseDigitPivots(KavMaster& master, SkeletonRecord& record, const LimbSid
         released.push_back(i);
     }
     if (released.empty()) return;
-    ResetLimbKeys(&master, record, *side.record, true);
+    ResetLimbKeys(&rig, record, *side.record, true);
     for (int key : released)
         if (HoldsPlace(keys.records[key])) StoreEditedLimbKey(record, *side.record, key);
 }
@@ -104,7 +105,8 @@ void SetChainSeparateTracks(SkeletonRecord& record, int part, bool on) {
     if (!on && track->separateTracks)
         RekeyPartAtOwnKeys(record, part, [=](int) { return track->GetAllLinkTracksMask(); });
     SetSeparateTracks(record, part, on);
-    track->SetSeparateTracks(on && track->linkTrackCount > 0);  // a chain without links gets them when it grows
+    track->SetSeparateTracks(on &&
+                             track->linkTrackCount > 0);  // a chain without links gets them when it grows
 }
 
 void SetLimbSeparateTracks(SkeletonRecord& record, int limb, bool on) {

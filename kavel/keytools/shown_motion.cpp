@@ -14,8 +14,8 @@ void RelabelPartCurves(KavMaster& rig, int part) {
     }
 }
 
-void ShowChangedMotion(KavMaster& master) {
-    TellRigChanged(master, RigChange::Motion);
+void ShowChangedMotion(KavMaster& rig) {
+    TellRigChanged(rig, RigChange::Motion);
     if (Interface* host = GetCOREInterface()) host->Redraw(host->GetTime());
 }
 

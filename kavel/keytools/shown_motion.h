@@ -6,7 +6,7 @@ namespace kavel {
 class KavMaster;
 
 // Tells of it, and redraws the viewports.
-void ShowChangedMotion(KavMaster& master);
+void ShowChangedMotion(KavMaster& rig);
 
 // Their curves show other angles by now.
 void RelabelPartCurves(KavMaster& rig, int part);

@@ -19,39 +19,39 @@
 namespace kavel {
 namespace {
 
-const TwistPose* FindPose(KavMaster& master, int part, int index) {
-    const TwistPoseTable* table = GetTwistPoseTable(master, part);
+const TwistPose* FindPose(KavMaster& rig, int part, int index) {
+    const TwistPoseTable* table = GetTwistPoseTable(rig, part);
     return table && table->Has(index) ? &table->poses[index] : nullptr;
 }
 
 // The poses of arms or legs. What is refused leaves them, and no step.
 template <class Edit>
-bool EditPoses(KavMaster& master, int part, Edit edit) {
-    TwistPoseTable* table = GetTwistPoseTable(master, part);
+bool EditPoses(KavMaster& rig, int part, Edit edit) {
+    TwistPoseTable* table = GetTwistPoseTable(rig, part);
     if (!table) return false;
     TwistPoseTable edited = *table;
     if (!edit(edited)) return false;
-    SaveUndo(master, 0);
+    SaveUndo(rig, 0);
     *table = edited;
-    SaveTwistPosesToGlobals(master);
+    SaveTwistPosesToGlobals(rig);
     return true;
 }
 
 // Also succeeds without such a pose.
-bool SetPoseValue(KavMaster& master, int part, int index, float TwistPose::*field, float value) {
+bool SetPoseValue(KavMaster& rig, int part, int index, float TwistPose::*field, float value) {
     const auto set = [&](TwistPoseTable& table) {
         if (!table.Has(index) || !std::isfinite(value)) return false;
         table.poses[index].*field = value;
         return true;
     };
-    return EditPoses(master, part, set) || GetTwistPoseTable(master, part);
+    return EditPoses(rig, part, set) || GetTwistPoseTable(rig, part);
 }
 
-void TellLimbTurned(KavMaster& master, int part) {
-    const int twistPart = FirstTwistPartFromLink(*master.records.record, part, 0);
-    if (Control* twist = twistPart < 0 ? nullptr : GetNodeControl(master, twistPart, 0))
+void TellLimbTurned(KavMaster& rig, int part) {
+    const int twistPart = FirstTwistPartFromLink(*rig.records.record, part, 0);
+    if (Control* twist = twistPart < 0 ? nullptr : GetNodeControl(rig, twistPart, 0))
         twist->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
-    TellChanged(GetNodeControl(master, part, 0));
+    TellChanged(GetNodeControl(rig, part, 0));
 }
 
 }  // namespace

@@ -97,9 +97,13 @@ RigPrimitive primitives[] = {
      "Mirrors the whole motion, left to right; the path turns the other way, too."},
     {"mirrorInPlace", "kavel", mirrorInPlace, 0, "rig",
      "Mirrors the whole motion, but leaves the rig where it is and heads."},
+};
+
+// They work at the time slider, also within another time of the script.
+Primitive chainPrimitives[] = {
     {"zeroTwist", "kavel", zeroTwist, 0, "node",
      "Takes the twist out of the spine, neck, tail, ponytail or extra chain that the node belongs to, at the "
-     "script's time."},
+     "time slider."},
     {"zeroAll", "kavel", zeroAll, 0, "node", "Straightens that chain wholly."},
     {"smoothTwist", "kavel", smoothTwist, 0, "node bias",
      "Spreads the twist between that chain's ends over its links: evenly with a bias of 0.5, else towards "
@@ -107,6 +111,7 @@ RigPrimitive primitives[] = {
 };
 
 const ReferenceChapter help("Animation as a whole", primitives);
+const ReferenceChapter chainHelp("Twist of chains", chainPrimitives);
 
 }  // namespace
 }  // namespace kavel

@@ -161,7 +161,7 @@ Value* Read(const TextSetting& setting) {
 
 void Write(const TextSetting& setting, Value* value) {
     const char* text = value->as_text();
-    if (!setting.set(text) && *text) Warn(text::FileFailed, value);
+    FileAnswer(setting.set(text) || !*text, value);
 }
 
 // Each member has two functions of its own, which know their row.

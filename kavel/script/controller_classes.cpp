@@ -219,7 +219,8 @@ TAVOClass rigClass(
                 "What the selected hand or foot is held to; `undefined` for the world. Nothing else may be "
                 "selected. Choose it first: keys that held the hand or foot before let go."),
         Setting("headObject", ClassProperty::NODE,
-                "What the head looks at, as far as the `headBlend` of its keys says. Two heads can't look at each "
+                "What the head looks at, as far as the `headBlend` of its keys says. Two heads can't look at "
+                "each "
                 "other: let one look at the other's spine."),
         Setting("visibleBefore", ClassProperty::INTEGER, "How many layers below the current one are drawn."),
         Setting("visibleAfter", ClassProperty::INTEGER, "How many above it."),
@@ -229,8 +230,8 @@ TAVOClass rigClass(
         Setting("manipSubAnims", ClassProperty::BOOLEAN,
                 "Whether moving a part edits its extra track instead of its keys."),
         Setting("bodySpaceNeckRotation", ClassProperty::BOOLEAN,
-                "Whether the neck keeps its direction while the spine bends, as in some older files. Can't "
-                "be changed."),
+                "Whether the neck keeps its direction while the spine bends, as in some older files. "
+                "Setting it changes nothing."),
         Setting("showAllTracksInTV", ClassProperty::BOOLEAN,
                 "Whether the track view lists every link, or one for each part."),
         Setting("showKavelInTrackBar", ClassProperty::BOOLEAN,

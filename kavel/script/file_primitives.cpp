@@ -188,7 +188,8 @@ RigPrimitive primitives[] = {
     {"saveKavFileDlg", "kavel", saveKavFileDlg, 0, "rig", "Opens the dialog that saves it."},
     {"loadStpFile", "kavel", loadStpFile, 0, "rig \"file\" #noRedraw", "Loads footsteps alone."},
     {"loadFigFile", "kavel", loadFigFile, 0, "rig \"file\" #noRedraw",
-     "Loads a figure: proportions and structure. In figure mode."},
+     "Loads a figure: proportions and structure. In figure mode. A rig whose body has no key goes to where "
+     "the figure was saved: move it back, or key its root node before."},
     {"loadFigNoTwists", "kavel", loadFigNoTwists, 0, "rig \"file\" #noRedraw",
      "The same, but the twist poses stay as they are."},
     {"loadFigJustTwists", "kavel", loadFigJustTwists, 0, "rig \"file\" #noRedraw",
@@ -204,8 +205,8 @@ RigPrimitive primitives[] = {
      "Loads a recorded motion (.bvh, .qmr or a motion file) with the settings of `mocap`. The rig takes on "
      "the performer's size and proportions. With #prompt the conversion dialog comes first."},
     {"adjustTalentPose", "kavel", adjustTalentPose, 0, "rig",
-     "Takes what the posture differs from the recorded one as a correction for whole recordings. Hands and feet "
-     "are turned by it, but stay at their recorded places."},
+     "Takes what the posture differs from the recorded one as a correction for whole recordings. Hands and "
+     "feet are turned by it, but stay at their recorded places."},
     {"saveTalentFigFile", "kavel", saveTalentFigFile, 0, "rig \"file\"", "Saves the performer's figure."},
     {"saveTalentPoseFile", "kavel", saveTalentPoseFile, 0, "rig \"file\"", "Saves the correction."},
     {"loadCopyPasteFile", "kavel", loadCopyPasteFile, 0, "rig \"file\"", "Loads collections of copies."},

@@ -174,7 +174,9 @@ RigPrimitive primitives[] = {
      "back there."},
     {"setSlidingKey", "kavel", setSlidingKey, 0, "node",
      "Sets a key that holds a hand or foot where it is now, and lets it slide there from the key before."},
-    {"setFreeKey", "kavel", setFreeKey, 0, "node", "Sets a key that lets a hand or foot go."},
+    {"setFreeKey", "kavel", setFreeKey, 0, "node",
+     "Sets a key that lets a hand or foot go. It leaves behind the last key that holds it: plant it a frame "
+     "before, if it is to hold on until then."},
     {"resetAllLimbKeys", "kavel", resetAllLimbKeys, 0, "rig",
      "Solves the held keys of all limbs anew, for example after the figure was changed."},
     {"collapseMoveAllMode", "kavel", collapseMoveAllMode, 0, "rig",

@@ -23,15 +23,15 @@ using Rig = IKavMaster12;
 
 using enum NumberKind;
 
-// Structure changes in figure mode only, and a wrong value is told before or after that. What belongs to the rig's own
-// motion can't be changed while the mixer shows another one, which would lose it.
+// Structure changes in figure mode only, and a wrong value is told before or after that. What belongs to the
+// rig's own motion can't be changed while the mixer shows another one, which would lose it.
 enum Gate { NoGate, OwnMotion, GateBefore, GateAfter };
 
 struct NumberProperty {
     const char* name;
     NumberKind kind;
     double (*get)(Rig& rig);
-    void (*set)(Rig& rig, double v);  // null: scripts can only read it
+    void (*set)(Rig& rig, double v);
     Gate gate = NoGate;
     const char* low = nullptr;  // as messages show them
     const char* high = nullptr;
@@ -161,7 +161,8 @@ constexpr NumberProperty numbers[] = {
      [](Rig& r, double v) { r.SetEnableSubAnims(v); }},
     {"manipSubAnims", Switch, [](Rig& r) -> double { return r.GetManipSubAnims(); },
      [](Rig& r, double v) { r.SetManipSubAnims(v); }},
-    {"bodySpaceNeckRotation", Switch, [](Rig& r) -> double { return r.GetBodySpaceNeckRotation(); }, nullptr},
+    {"bodySpaceNeckRotation", Switch, [](Rig& r) -> double { return r.GetBodySpaceNeckRotation(); },
+     [](Rig& r, double v) { r.SetBodySpaceNeckRotation(v); }},
     {"showAllTracksInTV", Switch, [](Rig& r) -> double { return r.GetShowAllTracksInTV(); },
      [](Rig& r, double v) { r.SetShowAllTracksInTV(v); }},
     {"showKavelInTrackBar", Switch, [](Rig& r) -> double { return r.GetShowKavelInTrackBar(); },
@@ -227,7 +228,6 @@ void ExpectFittingHands(Rig& rig, Name* property) {
 }
 
 void SetNumber(const ScriptRig& found, const NumberProperty& row, Name* property, Value* value) {
-    if (!row.set) return Warn(text::ReadOnly, Name::intern(row.name));
     Rig& rig = *found;
     if (row.gate == OwnMotion) found.RefuseInModes(ModeMixer);
     ExpectFittingHands(rig, property);
@@ -235,8 +235,7 @@ void SetNumber(const ScriptRig& found, const NumberProperty& row, Name* property
     const double number = ValueToNumber(row.kind, value);
     ExpectInRange(row.name, number, row.low, row.high);
     if (row.gate == GateAfter) ExpectFigureMode(rig);
-    const bool isSetAlready = row.kind == Switch && (number != 0) == (row.get(rig) != 0);
-    if (!isSetAlready) row.set(rig, number);
+    row.set(rig, number);
     if (row.kind == Whole && row.gate == GateAfter && int(row.get(rig)) != int(number))
         Warn(text::NotWithStructure, Name::intern(row.name));
 }
@@ -336,9 +335,7 @@ void SetRigProperty(Control* controller, Name* property, int, Value* value) {
     } else if (const auto* row = Find(modes, property)) {
         SetMode(found, row->bit, value);
     } else if (const auto* row = Find(displaySettings, property)) {
-        constexpr int FOOTSTEPS = 4, NUMBERS = 8;  // which stand on footsteps
-        const int others =
-            rig.GetDisplaySettings() & ~(row->bit == FOOTSTEPS ? FOOTSTEPS | NUMBERS : row->bit);
+        const int others = rig.GetDisplaySettings() & ~row->bit;
         rig.SetDisplaySettings(value->as_bool() ? others | row->bit : others);
     } else if (Is(property, "fsGroundDuration")) {
         rig.SetFSGroundDuration(Duration("fsGroundDuration", value, 2, "2"));

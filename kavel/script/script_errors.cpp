@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/script/resources.h"
 #include "platform/host/base/cstr.h"
@@ -31,7 +32,8 @@ void Warn(int textId, Value* value) {
 }
 
 Value* FileAnswer(bool succeeded, Value* fileName) {
-    if (!succeeded) Warn(text::FileFailed, fileName);
+    if (!succeeded)
+        Warn(FileExists(fileName->as_file_name()) ? text::FileFailed : text::FileMissing, fileName);
     return boolean(succeeded);
 }
 

@@ -1,7 +1,7 @@
 // Where a rig's nodes are, and how they are moved. Setting takes the same road as a drag in a viewport.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
-#include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/script/number_property.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
@@ -50,8 +50,6 @@ Value* getTransform(Value** args, int count) {
 }
 
 // setTransform node kind value setKey limb:node
-// Scales are those that the part is to have; the keyword `type` that older scripts give with them says the
-// same.
 Value* setTransform(Value** args, int count) {
     ExpectPositional(__func__, 4, args, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
@@ -67,7 +65,9 @@ Value* setTransform(Value** args, int count) {
     } else if (kind == n_rotation) {
         rig->SetKavelRotation(value->as_quat(), script_time(), node, setKey);
     } else if (kind == n_scale) {
-        rig->SetKavelScale(0, ScaleValue(value->as_point3()), script_time(), node);
+        const Point3 size = value->as_point3();
+        for (int i = 0; i < 3; ++i) ExpectInRange("#scale", size[i], "0", nullptr);
+        rig->SetKavelScale(0, ScaleValue(size), script_time(), node);
     } else {
         RaiseError(text::NoTransformKind, kind);
     }
@@ -80,8 +80,8 @@ RigPrimitive primitives[] = {
      "size in units."},
     {"setTransform", "kavel", setTransform, 0, "node kind value setKey limb:node",
      "Moves or turns a part: `#pos` with a point, `#rotation` with a quat, both in the world. `#scale` takes "
-     "the part's size in units, not a factor, and works in figure mode or on an extra scale track. The last "
-     "argument sets a key. A hand or foot takes its limb along."},
+     "the part's size in units, not a factor, and works in figure mode or on an extra scale track, with or "
+     "without `type:#absolute`. The last argument sets a key. A hand or foot takes its limb along."},
 };
 
 const ReferenceChapter help("Moving parts", primitives);

@@ -1,6 +1,4 @@
 // The name of a rig: that of its centre of mass, from which the names of all its nodes are made.
-#include <cstring>
-
 #include "kavel/figure/node_names.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
@@ -18,7 +16,7 @@ const char* KavMaster::GetRootName() {
 
 void KavMaster::SetRootName(const char* name, bool renameNodes) {
     INode* centre = records.record ? GetNode(part::Horizontal, 0) : nullptr;
-    if (!centre || !name || std::strcmp(name, centre->Name()) == 0) return;
+    if (!centre || !name) return;
     const RigEdit step(*this, text::Rename);
     centre->SetName(name);
     if (sources.moflow->master) sources.moflow->UpdateGraphTitleAfterRename();

@@ -10,11 +10,9 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/files/dialogs/file_dialogs.h"
-#include "kavel/files/load_reports.h"
 #include "kavel/files/resources.h"
 #include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
-#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/workbench/analyses.h"
 #include "kavel/workbench/resources.h"
@@ -65,7 +63,7 @@ std::optional<MarksOfTracks> ReadMarksOfTracks(const std::string& path,
     std::ifstream file(path);
     CTokenLine line(file);
     MarksOfTracks marks;
-    bool hasMarks = false;
+    bool isUsable = file && file.peek() == EOF;  // there were none to save
     while (line.ReadLine()) {
         KavSlaveControl* track = ResolveAnalysisTrack(tracks, line.GetText());
         if (track) {
@@ -75,10 +73,10 @@ std::optional<MarksOfTracks> ReadMarksOfTracks(const std::string& path,
             track = ResolveAnalysisTrack(tracks, line.JoinTokens());
         }
         const std::vector<int> times = ReadMarks(line);
-        hasMarks = hasMarks || track || !times.empty();
+        isUsable = isUsable || track || !times.empty();
         if (track && !times.empty()) marks.push_back({track, times});
     }
-    if (!hasMarks) return std::nullopt;
+    if (!isUsable) return std::nullopt;
     return marks;
 }
 
@@ -134,15 +132,7 @@ bool ReadAnalysisFile(const std::string& path, const std::vector<KavSlaveControl
     return marks.has_value();
 }
 
-bool HasMarksToSave(const std::vector<NamedMarks>& tracks) {
-    const bool hasMarks = std::any_of(tracks.begin(), tracks.end(),
-                                      [](const NamedMarks& track) { return !track.times.empty(); });
-    if (!hasMarks) TellOfFile(GetText(text::NoMarks));
-    return hasMarks;
-}
-
 void SaveAnalysisFileDialog(const std::vector<NamedMarks>& tracks) {
-    if (!HasMarksToSave(tracks)) return;
     PrepareDialog(SAVE_FLAGS, text::SaveMarks);
     const char* path = GetFileDialogs().CurrentFilePath;
     if (ChooseFileToWrite("", kExtension) && !WriteAnalysisFile(path, tracks)) ReportFileError(path);

@@ -15,8 +15,6 @@ struct NamedMarks {
 };
 std::string GetAnalysisTrackName(KavSlaveControl& track);
 
-// An empty file would only cost the one in its place: without marks the user hears that there are none.
-bool HasMarksToSave(const std::vector<NamedMarks>& tracks);
 // Tracks without marks are left out. False when the file can't be written.
 bool WriteAnalysisFile(const std::string& path, const std::vector<NamedMarks>& tracks);
 // Each track that the file names gets its marks. The others keep theirs. False, and nothing

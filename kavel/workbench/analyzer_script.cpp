@@ -175,7 +175,7 @@ bool Analyzer::SaveAnalysisFile(NodeTab& nodes, const char* fileName) {
         const OurBaseAnalysis* analysis = track->curveHandler->GetAnalysisResult();
         tracks.push_back({GetAnalysisTrackName(*track), analysis ? analysis->GetResults() : std::vector<int>()});
     }
-    if (tracks.empty() || !HasMarksToSave(tracks)) return false;
+    if (tracks.empty()) return false;
     const bool isSaved = WriteAnalysisFile(fileName, tracks);
     if (!isSaved) ReportFileError(fileName);
     return isSaved;

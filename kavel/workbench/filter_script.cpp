@@ -1,8 +1,8 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/extra_track_lists.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/fixer_undo.h"
@@ -11,6 +11,7 @@
 #include "kavel/workbench/resources.h"
 #include "kavel/workbench/track_repairs.h"
 #include "kavel/workbench/workbench_interfaces.h"
+#include "platform/host/core/core_interface.h"
 
 namespace kavel {
 namespace {
@@ -120,7 +121,8 @@ class Filter : public IFilter {
     static void Create(const NodeTab& nodes, ExtraTrack kind, Control* control, bool onlyIfMissing) {
         const std::vector<KavSlaveControl*> tracks = CollectTracksOfNodes(nodes);
         if (!IsSubAnimControllerAllowed(kind, control)) {
-            ShowResourceMessage(text::WrongExtraTrack, AS_WARNING);
+            GetCOREInterface()->Log(Interface::LOG_WARNING, true, GetText(text::Title).c_str(), "%s",
+                                    GetText(text::WrongExtraTrack).c_str());
             return;
         }
         if (tracks.empty()) return;

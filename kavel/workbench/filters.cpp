@@ -273,6 +273,7 @@ BaseFilter& AngleFilter::For(KavSlaveControl& track) const {
 
 std::unique_ptr<BaseFilter> MakeSmoothingFilter(Smoothing kind, int width, float damping,
                                                 FilteredValues values) {
+    if (curveDisplay.curveKind == CURVES_POSITION) values = FilteredValues::Shown;
     const auto withKernel = [=](auto calculator, auto setKernel, float amount) {
         setKernel(width, amount, *calculator);
         return calculator;

@@ -76,7 +76,7 @@ enum class FilteredValues {
     Shown,  // positions while the workbench shows them, else only the values that a track keeps:
             // angles, or the place of the centre of mass
     Own     // these values where a track keeps some, else the node's place in the world, which is always what
-            // counts of a hand or foot. So scripts see it.
+            // counts of a hand or foot. So scripts see it while no positions are shown.
 };
 class BasicPosFilter : public BasicFilter {
   public:

@@ -31,7 +31,9 @@ void InitFootstepTimingDefaults() {
 
 void ResetFootstepTimings() {
     constexpr FootstepTiming kFrames[3] = {{18, 3}, {6, 9}, {5, 15}};
-    for (int i = 0; i < 3; ++i) timings[i] = {kFrames[i].ground * kGaitFrame, kFrames[i].air * kGaitFrame};
+    for (int i = 0; i < 3; ++i)
+        timings[i] =
+            InWholeFrames(Walking + i, {kFrames[i].ground * kGaitFrame, kFrames[i].air * kGaitFrame});
 }
 
 int KavGetTicksPerFrame() {

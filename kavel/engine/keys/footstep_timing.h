@@ -5,7 +5,7 @@ namespace kavel {
 
 enum Gait : int { Walking = 1, Running = 2, Jumping = 3 };
 
-// The defaults count in these frames, and take the same time at every rate.
+// The defaults count in these frames, and take the same time at every rate, as far as whole frames can.
 constexpr int kGaitFrame = 160;  // ticks: 30 frames a second
 
 struct FootstepTiming {

@@ -28,9 +28,10 @@ bool AimHead(SkeletonRecord& record) {
     return true;
 }
 
+// Layers turn the head themselves, whatever the base looks at.
 bool HasHeadTarget(const SkeletonRecord& record) {
     const Vec& target = record.headTargetPoint;
-    return target.x != 0 || target.y != 0 || target.z != 0;
+    return !record.layerBelow && !record.layerAbove && (target.x != 0 || target.y != 0 || target.z != 0);
 }
 
 }  // namespace
@@ -46,7 +47,7 @@ void TurnHeadToTarget(SkeletonRecord& record) {
 Rotation GetHeadWithoutTarget(SkeletonRecord& record) {
     const HeadKeyRecord shown = record.headCurrent;
     const float blend = shown.headBlend;
-    if (record.layerBelow || !HasHeadTarget(record) || !(blend > 0 && blend < 1)) return shown.rotation;
+    if (!HasHeadTarget(record) || !(blend > 0 && blend < 1)) return shown.rotation;
     RunForwardKinematics(record, false);
     Rotation rotation = shown.rotation;
     if (AimHead(record))

@@ -427,7 +427,7 @@ void EvaluateHeadAndNeck(SkeletonRecord& record, int time, bool skipKeys) {
         head.neck.valueCount = record.neck.entryCount;
         if (!skipKeys) EvaluateHeadKeysAtTime(record.headKeys, time, head, record.neck.entryCount);
         record.neck.current = head.neck;
-        if (!record.layerBelow) TurnHeadToTarget(record);
+        TurnHeadToTarget(record);
     } else if (!record.layerBelow && record.layerAbove) {
         head.neck = record.neck.second;
         record.neck.current = head.neck;

@@ -9,8 +9,7 @@ namespace kavel {
 struct LimbKeyList;
 struct SkeletonRecord;
 
-// Puts the source's keys, from its first touch-down or what is posed freely before that, in place of those
-// that follow the step at the offset.
+// Puts the source's keys, from its first touch-down on, in place of those that follow the step at the offset.
 void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int offset);
 int FindLimbKeySpliceIndex(const LimbKeyList& list, int time);
 

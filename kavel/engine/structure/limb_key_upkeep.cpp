@@ -135,16 +135,9 @@ void UpdateLimbKeyTypes(LimbKeyList& list) {
     }
 }
 
-void PartFromFormerPlaces(const SkeletonRecord& record, LimbRecord& limb) {
+void FollowFormerPivots(SkeletonRecord& record, LimbRecord& limb) {
     if (IsLegLimb(limb) && !record.freeForm) return;  // its footsteps say where it stands
-    constexpr float SAME_PLACE = 0.001f;              // of the limb's length
-    const auto& keys = limb.keys.records;
-    for (int i = 1; i < int(keys.size()); ++i) {
-        const LimbKeyRecord &former = keys[i - 1], &key = keys[i];
-        if (StaysPlanted(limb, i) && former.ikSpace == key.ikSpace && !LimbKeyIKStateDiffers(former, key) &&
-            Distance(former.firstPivot, key.firstPivot) > SAME_PLACE * limb.totalLength)
-            limb.keys.records.Edit(i).ikJoinedPivot = 0;
-    }
+    for (int key = 1; key < int(limb.keys.records.size()); ++key) FollowFormerPivot(record, limb, key);
     UpdateLimbKeyTypes(limb.keys);
 }
 

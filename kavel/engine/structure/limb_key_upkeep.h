@@ -17,7 +17,7 @@ void UpdateLimbKeyTypes(LimbKeyList& list);
 // Keys came before others, since they were moved, copied or pasted there. Those that stay planted where the
 // key before them has the hand or foot no longer do when that is elsewhere now: it would jump there in a
 // frame.
-void PartFromFormerPlaces(const SkeletonRecord& record, LimbRecord& limb);
+void FollowFormerPivots(SkeletonRecord& record, LimbRecord& limb);
 
 // Everything but the digits.
 void AssignLimbKeyBody(LimbKeyRecord& destination, const LimbKeyRecord& source);

@@ -22,7 +22,7 @@
 #include "kavel/files/motions/motion_file_info.h"
 #include "kavel/files/motions/motion_header.h"
 #include "kavel/files/motions/motion_sections.h"
-#include "kavel/files/motions/portable_keys.h"
+#include "kavel/files/motions/placed_body.h"
 #include "kavel/files/possible_numbers.h"
 #include "kavel/files/resources.h"
 #include "kavel/files/section_io.h"

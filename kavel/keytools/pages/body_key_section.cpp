@@ -105,13 +105,12 @@ LRESULT BodyKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM
         SetUpSpinner(section, DynamicsSpinner, DynamicsEdit, 0, 1, 0.01f, SPINNER_POSITIVE_FLOAT);
         return 1;
     }
-    KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);
+    KavMaster* rig = GetKeySectionMaster(section, message, wParam, lParam);
     if (message == WM_DESTROY) keyInfoSections.bodyKeys = nullptr;
-    if (!master || !IsSpinnerMessage(message)) return 0;
+    if (!rig || !IsSpinnerMessage(message)) return 0;
     const int id = LOWORD(wParam);
     EditWithKeySpinner(
-        *master, message, wParam, [=] { SetBodyKeyValue(*master, id); },
-        [=] { FinishBodyKeyEdit(*master, id); });
+        *rig, message, wParam, [=] { SetBodyKeyValue(*rig, id); }, [=] { FinishBodyKeyEdit(*rig, id); });
     return 0;
 }
 

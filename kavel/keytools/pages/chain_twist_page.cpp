@@ -37,29 +37,29 @@ HIMAGELIST ChainTwistImages() {
 }
 
 void OpenPage(HWND page) {
-    KavMaster& master = OpenMotionPage(PageLinkModes, page);
+    KavMaster& rig = OpenMotionPage(PageLinkModes, page);
     FillPageToolbar(GetDlgItem(page, chains_page::Toolbar), ChainTwistImages(), BUTTONS);
     SetUpWeightSpinner(page, chains_page::BiasSpinner, chains_page::BiasEdit);
     ShowSpinner(page, chains_page::BiasSpinner, keyToolOptions.chainTwistBias);
-    UpdateChainTwistButtons(master);
+    UpdateChainTwistButtons(rig);
 }
 
 // Typing only sets the bias; a drag smooths the selected chains with it when it ends.
-void OnBiasSpinner(KavMaster& master, unsigned message, WPARAM wParam) {
+void OnBiasSpinner(KavMaster& rig, unsigned message, WPARAM wParam) {
     const bool isDragged = IsSpinnerDragged();
     const auto smooth = [&] {
-        if (MayChangeChains(master) && ApplyChainTwistToSelection(master, chains_page::SmoothTwist))
-            KeyChangedChains(master, -1);
+        if (MayChangeChains(rig) && ApplyChainTwistToSelection(rig, chains_page::SmoothTwist))
+            KeyChangedChains(rig, -1);
     };
     const auto take = [] {
         keyToolOptions.chainTwistBias = ReadSpinner(PageLinkModes, chains_page::BiasSpinner);
     };
     const auto show = [&] {
-        UpdateChainTwistButtons(master);
+        UpdateChainTwistButtons(rig);
         RedrawNow();
     };
     EditBySpinner(message, wParam,
-                  {.save = [&] { SaveUndo(master, 0); },
+                  {.save = [&] { SaveUndo(rig, 0); },
                    .change = take,
                    .finish = isDragged ? smooth : std::function<void()>(),
                    .undoText = text::TwistBias,
@@ -68,22 +68,22 @@ void OnBiasSpinner(KavMaster& master, unsigned message, WPARAM wParam) {
 
 }  // namespace
 
-bool ApplyChainTwistToSelection(KavMaster& master, int button) {
+bool ApplyChainTwistToSelection(KavMaster& rig, int button) {
     Interface* host = GetCOREInterface();
     std::set<int> chains;
-    PoseRigNow(master);
+    PoseRigNow(rig);
     for (int i = 0; i < host->SelectedCount(); ++i) {
         int part = 0, link = 0;
-        if (GetMasterPartLink(host->SelectedNode(i), &part, &link) != &master) continue;
+        if (GetMasterPartLink(host->SelectedNode(i), &part, &link) != &rig) continue;
         if (!IsChainPartId(part) || !chains.insert(part).second) continue;
-        if (button == chains_page::SmoothTwist) SmoothChainTwist(master, part, keyToolOptions.chainTwistBias);
-        if (button == chains_page::ZeroTwist) ZeroChainTwist(master, part, false);
-        if (button == chains_page::ZeroAll) ZeroChainRotations(master, part);
+        if (button == chains_page::SmoothTwist) SmoothChainTwist(rig, part, keyToolOptions.chainTwistBias);
+        if (button == chains_page::ZeroTwist) ZeroChainTwist(rig, part, false);
+        if (button == chains_page::ZeroAll) ZeroChainRotations(rig, part);
     }
     return !chains.empty();
 }
 
-int ChainTwistCommand(KavMaster& master, int button) {
+int ChainTwistCommand(KavMaster& rig, int button) {
     if (button < chains_page::BendLinks || button > chains_page::ZeroAll) return 0;
     Interface* host = GetCOREInterface();
     if (button <= chains_page::SmoothTwist) {
@@ -95,14 +95,14 @@ int ChainTwistCommand(KavMaster& master, int button) {
             host->SetRefSystem(Interface::REF_LOCAL);
             modeSwitches.chainLinkMode = mode;
         }
-        UpdateChainTwistButtons(master);
+        UpdateChainTwistButtons(rig);
         return 1;
     }
-    if (!MayChangeChains(master)) return 1;
+    if (!MayChangeChains(rig)) return 1;
     theHold.Begin();
-    SaveUndo(master, 0);
-    if (ApplyChainTwistToSelection(master, button)) {
-        KeyChangedChains(master, -1);
+    SaveUndo(rig, 0);
+    if (ApplyChainTwistToSelection(rig, button)) {
+        KeyChangedChains(rig, -1);
         AcceptUndo(button == chains_page::ZeroTwist ? text::ZeroTwist : text::ZeroAll);
     } else {
         theHold.Cancel();
@@ -112,8 +112,8 @@ int ChainTwistCommand(KavMaster& master, int button) {
     return 1;
 }
 
-void UpdateChainTwistButtons(KavMaster& master) {
-    if (!IsInPanel(master)) return;
+void UpdateChainTwistButtons(KavMaster& rig) {
+    if (!IsInPanel(rig)) return;
     for (int button = chains_page::BendLinks; button <= chains_page::SmoothTwist; ++button)
         ShowToolbarCheck(PageLinkModes, chains_page::Toolbar, button,
                          modeSwitches.chainLinkMode == button - chains_page::BendLinks + BendLinks);
@@ -125,15 +125,15 @@ LRESULT ChainTwistRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM
         OpenPage(page);
         return 1;
     }
-    KavMaster* master = GetMasterForMessage(PageLinkModes, page, message, wParam, lParam);
-    if (!master) return 0;
+    KavMaster* rig = GetMasterForMessage(PageLinkModes, page, message, wParam, lParam);
+    if (!rig) return 0;
     switch (message) {
         case WM_COMMAND:
-            ChainTwistCommand(*master, LOWORD(wParam));
+            ChainTwistCommand(*rig, LOWORD(wParam));
             return 0;
         default:
             if (IsSpinnerMessage(message) && LOWORD(wParam) == chains_page::BiasSpinner)
-                OnBiasSpinner(*master, message, wParam);
+                OnBiasSpinner(*rig, message, wParam);
             return 0;
     }
 }

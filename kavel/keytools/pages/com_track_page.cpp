@@ -35,24 +35,24 @@ HIMAGELIST TrackImages() {
     return images;
 }
 
-void Command(KavMaster& master, int button) {
+void Command(KavMaster& rig, int button) {
     for (const TrackButton& choice : TRACK_BUTTONS)
-        if (choice.button == button) ToggleCOMTrack(master, choice.track);
-    if (button == CombineTracks) master.SetLockCom(!comTrackSelection.lock);
-    if (button == SymmetricalParts) SelectSymmetricalParts(master);
-    if (button == OppositeParts) SelectOppositeParts(master);
+        if (choice.button == button) ToggleCOMTrack(rig, choice.track);
+    if (button == CombineTracks) rig.SetLockCom(!comTrackSelection.lock);
+    if (button == SymmetricalParts) SelectSymmetricalParts(rig);
+    if (button == OppositeParts) SelectOppositeParts(rig);
 }
 
 }  // namespace
 
-void UpdateCOMTrackButtons(KavMaster& master) {
+void UpdateCOMTrackButtons(KavMaster& rig) {
     constexpr unsigned ACTIVE = 0x55CCEE, PASSIVE = 0x6DA5B5;
     const MotionPanel& panel = GetMotionPanel();
-    if (!IsInPanel(master) || !panel.pages[PageCOMTracks].window) return;
+    if (!IsInPanel(rig) || !panel.pages[PageCOMTracks].window) return;
     for (int button : {SymmetricalParts, OppositeParts})
         EnableToolbarButton(PageCOMTracks, Toolbar, button, !panel.footstepsSelected);
 
-    const INode* centre = master.GetNode(part::Horizontal, 0);
+    const INode* centre = rig.GetNode(part::Horizontal, 0);
     const bool isSelected = centre && centre->Selected();
     for (int button : {Horizontal, Vertical, Turn, CombineTracks})
         HighlightToolbarButton(PageCOMTracks, Toolbar, button, !centre || isSelected ? ACTIVE : PASSIVE);
@@ -64,14 +64,14 @@ void UpdateCOMTrackButtons(KavMaster& master) {
 
 LRESULT COMTrackRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        KavMaster& master = OpenMotionPage(PageCOMTracks, page);
+        KavMaster& rig = OpenMotionPage(PageCOMTracks, page);
         FillPageToolbar(GetDlgItem(page, Toolbar), TrackImages(), BUTTONS);
-        UpdateCOMTrackButtons(master);
+        UpdateCOMTrackButtons(rig);
         return 1;
     }
-    KavMaster* master = GetMasterForMessage(PageCOMTracks, page, message, wParam, lParam);
-    if (!master) return 0;
-    if (message == WM_COMMAND) Command(*master, LOWORD(wParam));
+    KavMaster* rig = GetMasterForMessage(PageCOMTracks, page, message, wParam, lParam);
+    if (!rig) return 0;
+    if (message == WM_COMMAND) Command(*rig, LOWORD(wParam));
     return 0;
 }
 

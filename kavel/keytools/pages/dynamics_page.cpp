@@ -24,27 +24,26 @@ void OpenPage(HWND page) {
     SetUpSpinner(page, GravitySpinner, GravityEdit, 0.01, 1e30, 1, SPINNER_POSITIVE_LENGTH);
 }
 
-void SetType(KavMaster& master, int type) {
-    SkeletonRecord& record = *master.records.record;
-    const RigEdit step(master, text::DynamicsAndAdaptation);
+void SetType(KavMaster& rig, int type) {
+    SkeletonRecord& record = *rig.records.record;
     record.dynamicsType = type;
     if (record.horizontalKeys.records.empty())
         record.balanceFactor = record.horizontalCurrent.balanceFactor = 0;
 }
 
 // The motion is made anew only once, at the end of a drag.
-void OnGravity(KavMaster& master, unsigned message, WPARAM wParam) {
+void OnGravity(KavMaster& rig, unsigned message, WPARAM wParam) {
     const auto take = [&] {
-        const RigEdit step(master, text::Gravity);
-        master.SetGravAccel(ReadSpinner(PageDynamics, GravitySpinner));
+        const RigEdit step(rig, text::Gravity);
+        rig.SetGravAccel(ReadSpinner(PageDynamics, GravitySpinner));
     };
-    EditBySpinner(message, wParam, {.finish = take, .show = [&] { UpdateDynamicsRollout(master); }});
+    EditBySpinner(message, wParam, {.finish = take, .show = [&] { UpdateDynamicsRollout(rig); }});
 }
 
-void Command(KavMaster& master, HWND page, int id) {
-    if (id == BodiesFall || id == HeightsFromKeys) SetType(master, id == HeightsFromKeys);
+void Command(KavMaster& rig, HWND page, int id) {
+    if (id == BodiesFall || id == HeightsFromKeys) SetType(rig, id == HeightsFromKeys);
     for (int lock = 0; lock < AdaptLockCount; ++lock)
-        if (LOCKS[lock] == id) master.SetAdaptLock(lock, int(IsDlgButtonChecked(page, id)));
+        if (LOCKS[lock] == id) rig.SetAdaptLock(lock, int(IsDlgButtonChecked(page, id)));
 }
 
 }  // namespace
@@ -66,20 +65,20 @@ void UpdateDynamicsRollout(KavMaster& rig) {
 
 LRESULT DynamicsRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        KavMaster& master = OpenMotionPage(PageDynamics, page);
+        KavMaster& rig = OpenMotionPage(PageDynamics, page);
         OpenPage(page);
-        UpdateDynamicsRollout(master);
+        UpdateDynamicsRollout(rig);
         return 1;
     }
-    KavMaster* master = GetMasterForMessage(PageDynamics, page, message, wParam, lParam);
-    if (!master) return 0;
+    KavMaster* rig = GetMasterForMessage(PageDynamics, page, message, wParam, lParam);
+    if (!rig) return 0;
     switch (message) {
         case WM_COMMAND:
-            Command(*master, page, LOWORD(wParam));
+            Command(*rig, page, LOWORD(wParam));
             break;
         default:
             if (IsSpinnerMessage(message) && LOWORD(wParam) == GravitySpinner)
-                OnGravity(*master, message, wParam);
+                OnGravity(*rig, message, wParam);
             break;
     }
     return 0;

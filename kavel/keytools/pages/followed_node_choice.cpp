@@ -23,20 +23,20 @@ namespace kavel {
 namespace {
 
 // False, told to the user, when the node itself follows the part. Ask before anything is changed.
-bool MayFollow(KavMaster& master, int part, INode* node) {
-    if (!GetNodeControl(master, part, 0)) return false;
-    if (CanFollow(master, part, node)) return true;
+bool MayFollow(KavMaster& rig, int part, INode* node) {
+    if (!GetNodeControl(rig, part, 0)) return false;
+    if (CanFollow(rig, part, node)) return true;
     ShowResourceMessage(text::CantBeFollowed, AS_INFORMATION);
     return false;
 }
 
 // Only an open motion panel keeps up with what is selected.
-void FollowSelection(KavMaster& master) {
-    if (!GetMotionPanel().panelInterface) UpdateSelectedPart(master);
+void FollowSelection(KavMaster& rig) {
+    if (!GetMotionPanel().panelInterface) UpdateSelectedPart(rig);
 }
 
-void ShowFollowing(KavMaster& master) {
-    TellRigChanged(master, RigChange::Motion);
+void ShowFollowing(KavMaster& rig) {
+    TellRigChanged(rig, RigChange::Motion);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
@@ -47,15 +47,15 @@ int GetShownLimb() {
     return GetLimbGroupParts(keyInfoSelection.selectedPart, &limb, &digits) ? limb : -1;
 }
 
-bool FollowIKObject(KavMaster& master, int limb, INode* node) {
-    if (limb < 0 || !master.records.record || node == GetIKObject(master, limb)) return true;
-    if (!MayFollow(master, limb, node)) return false;
-    SaveUndo(master, 0);
-    Follow(master, limb, node);
-    LetGoOfFollowedNode(master, limb, node != nullptr);
-    MarkIKObjectLimbsRetargeted(master);
-    UpdateIKObjectKeys(master, limb, GetCOREInterface()->GetTime());
-    ShowFollowing(master);
+bool FollowIKObject(KavMaster& rig, int limb, INode* node) {
+    if (limb < 0 || !rig.records.record || node == GetIKObject(rig, limb)) return true;
+    if (!MayFollow(rig, limb, node)) return false;
+    SaveUndo(rig, 0);
+    Follow(rig, limb, node);
+    LetGoOfFollowedNode(rig, limb, node != nullptr);
+    MarkIKObjectLimbsRetargeted(rig);
+    UpdateIKObjectKeys(rig, limb, GetCOREInterface()->GetTime());
+    ShowFollowing(rig);
     return true;
 }
 

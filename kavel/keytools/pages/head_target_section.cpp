@@ -23,9 +23,9 @@ namespace {
 
 using namespace head_target_section;
 
-bool MayEditHead(const KavMaster& master) {
-    const SkeletonRecord* record = master.records.record;
-    return record && !IsDrivenByMotionFlow(master) && !record->figureMode && !record->talentFigMode &&
+bool MayEditHead(const KavMaster& rig) {
+    const SkeletonRecord* record = rig.records.record;
+    return record && !IsDrivenByMotionFlow(rig) && !record->figureMode && !record->talentFigMode &&
            !record->layerBelow;
 }
 
@@ -84,20 +84,19 @@ LRESULT HeadTargetRolloutProc(HWND section, unsigned message, WPARAM wParam, LPA
         UpdateHeadTargetRollout(*GetMotionPanel().panelMaster);
         return 1;
     }
-    KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);
+    KavMaster* rig = GetKeySectionMaster(section, message, wParam, lParam);
     if (message == WM_DESTROY) keyInfoSections.headTarget = nullptr;
-    if (!master) return 0;
+    if (!rig) return 0;
     switch (message) {
         case WM_COMMAND:
             if (LOWORD(wParam) != ik_key_section::Follow) return 0;
-            IsFollowButtonChecked(section) ? StartNodePick(std::make_unique<HeadTargCMode>(*master))
+            IsFollowButtonChecked(section) ? StartNodePick(std::make_unique<HeadTargCMode>(*rig))
                                            : EndNodePick();
             return 0;
         default:
             if (IsSpinnerMessage(message) && LOWORD(wParam) == HeadSpinner)
                 EditWithKeySpinner(
-                    *master, message, wParam, [=] { SetHeadBlend(*master); },
-                    [=] { FinishHeadBlend(*master); });
+                    *rig, message, wParam, [=] { SetHeadBlend(*rig); }, [=] { FinishHeadBlend(*rig); });
             return 0;
     }
 }

@@ -37,12 +37,12 @@ struct Shared {
 };
 
 struct HeldLimbs {
-    explicit HeldLimbs(KavMaster& master) {
-        const SkeletonRecord& record = *master.records.record;
+    explicit HeldLimbs(KavMaster& rig) {
+        const SkeletonRecord& record = *rig.records.record;
         const int now = GetCOREInterface()->GetTime();
         bool isFirst = true;
-        for (int limb : GetSelectedLimbs(master)) {
-            LinkTrackSet links = GetSelectedLinkMask(master, limb, false, 0);
+        for (int limb : GetSelectedLimbs(rig)) {
+            LinkTrackSet links = GetSelectedLinkMask(rig, limb, false, 0);
             WidenToSharedLinkTracks(record, limb, &links);
             areKeyed &= GetPartKeyTrack(record, limb)->HasLinkKeyAtTime(now, links);
             const LimbKeyRecord& pose = GetLimbRecordOfPart(record, limb)->current;
@@ -61,21 +61,20 @@ struct HeldLimbs {
     Shared<int> joined, space;
 };
 
-bool MayEditIKKeys(KavMaster& master) {
-    const SkeletonRecord* record = master.records.record;
+bool MayEditIKKeys(KavMaster& rig) {
+    const SkeletonRecord* record = rig.records.record;
     bool anyKeys = false;
-    return record && keyInfoSelection.limbOrDigitSelectionOnly && CanSetIKKeysOnSelection(master, anyKeys) &&
-           !IsDrivenByMotionFlow(master) && !record->figureMode && !record->talentFigMode &&
-           !record->layerBelow;
+    return record && keyInfoSelection.limbOrDigitSelectionOnly && CanSetIKKeysOnSelection(rig, anyKeys) &&
+           !IsDrivenByMotionFlow(rig) && !record->figureMode && !record->talentFigMode && !record->layerBelow;
 }
 
-void ShowIKObject(KavMaster& master, HWND section) {
+void ShowIKObject(KavMaster& rig, HWND section) {
     constexpr int ONE_DIGIT_PART = 2, LIMBS = 3;
     const int mode = keyInfoSelection.keyInfoMode;
     int limb = 0, digits = 0;
     const bool isLimb = (mode == LIMBS || mode == ONE_DIGIT_PART) &&
                         GetLimbGroupParts(keyInfoSelection.selectedGroupPart, &limb, &digits);
-    const INode* object = isLimb ? GetIKObject(master, limb) : nullptr;
+    const INode* object = isLimb ? GetIKObject(rig, limb) : nullptr;
     ShowText(section, ObjectName, object ? object->Name() : "");
 }
 
@@ -93,8 +92,8 @@ void ShowSpace(HWND section, const Shared<int>& space) {
 }
 
 // The pivot of a held limb can be chosen.
-bool HasPivot(const KavMaster& master) {
-    const LimbRecord* limb = GetLimbRecordOfPart(*master.records.record, keyInfoSelection.selectedGroupPart);
+bool HasPivot(const KavMaster& rig) {
+    const LimbRecord* limb = GetLimbRecordOfPart(*rig.records.record, keyInfoSelection.selectedGroupPart);
     return limb && limb->current.ikSpace != 0 && !IsNearZero(limb->current.ikBlend);
 }
 
@@ -171,17 +170,17 @@ void OnIKSpinnerChanged(KavMaster& rig, int control) {
         SetIKBlendOrTensionOnSelection(rig, control, ReadSpinner(keyInfoSections.ikKeys, control));
 }
 
-bool CanSetIKKeysOnSelection(KavMaster& master, bool& anyLimbKeys) {
+bool CanSetIKKeysOnSelection(KavMaster& rig, bool& anyLimbKeys) {
     anyLimbKeys = false;
-    if (!master.records.record) return false;
+    if (!rig.records.record) return false;
     Interface* host = GetCOREInterface();
     for (int i = 0; i < host->SelectedCount(); ++i) {
         int part = 0, link = 0, limb = 0, digits = 0;
-        KavMaster* rig = GetMasterPartLink(host->SelectedNode(i), &part, &link);
-        if (!rig || !rig->records.record || !GetLimbGroupParts(part, &limb, &digits)) return false;
-        anyLimbKeys |= GetPartKeyTrack(*rig->records.record, limb)->GetNumKeys() > 0;
+        KavMaster* owner = GetMasterPartLink(host->SelectedNode(i), &part, &link);
+        if (!owner || !owner->records.record || !GetLimbGroupParts(part, &limb, &digits)) return false;
+        anyLimbKeys |= GetPartKeyTrack(*owner->records.record, limb)->GetNumKeys() > 0;
         // Digits with keys of their own hold nothing.
-        if (part == digits && kavel::GetSeparateTracks(*rig->records.record, digits)) return false;
+        if (part == digits && kavel::GetSeparateTracks(*owner->records.record, digits)) return false;
     }
     return true;
 }

@@ -24,41 +24,41 @@ namespace kavel {
 namespace {
 
 // Off only where all have it on.
-int NextJoinPivot(KavMaster& master) {
-    PoseRigNow(master);
-    const std::vector<int> limbs = GetSelectedLimbs(master);
+int NextJoinPivot(KavMaster& rig) {
+    PoseRigNow(rig);
+    const std::vector<int> limbs = GetSelectedLimbs(rig);
     for (int limb : limbs)
-        if (!GetLimbRecordOfPart(*master.records.record, limb)->current.ikJoinedPivot) return 1;
+        if (!GetLimbRecordOfPart(*rig.records.record, limb)->current.ikJoinedPivot) return 1;
     return limbs.empty();
 }
 
-void SwitchPick(KavMaster& master, HWND section) {
-    IsFollowButtonChecked(section) ? StartNodePick(std::make_unique<AttachCMode>(master)) : EndNodePick();
+void SwitchPick(KavMaster& rig, HWND section) {
+    IsFollowButtonChecked(section) ? StartNodePick(std::make_unique<AttachCMode>(rig)) : EndNodePick();
 }
 
-void SwitchPivotSelection(KavMaster& master, HWND section) {
+void SwitchPivotSelection(KavMaster& rig, HWND section) {
     const HeldControl<ICustButton> button(section, ik_key_section::PivotButton);
     const bool isOn = button && button->Checked();
-    if (isOn && StartPivotSelection(master)) return;
+    if (isOn && StartPivotSelection(rig)) return;
     if (isOn) ShowPivotButton(false);
     EndPivotSelection();
 }
 
-void Command(KavMaster& master, HWND section, int id) {
+void Command(KavMaster& rig, HWND section, int id) {
     switch (id) {
         case ik_key_section::BodySpace:
         case ik_key_section::ObjectSpace:
-            SetIKSpaceOrJoinOnSelection(master, id, id == ik_key_section::BodySpace ? 0 : kObjectSpace);
-            return UpdateIKKeyRollout(master);
+            SetIKSpaceOrJoinOnSelection(rig, id, id == ik_key_section::BodySpace ? 0 : kObjectSpace);
+            return UpdateIKKeyRollout(rig);
         case ik_key_section::JoinPivot:
-            SetIKSpaceOrJoinOnSelection(master, id, NextJoinPivot(master));
-            return UpdateIKKeyRollout(master);
+            SetIKSpaceOrJoinOnSelection(rig, id, NextJoinPivot(rig));
+            return UpdateIKKeyRollout(rig);
         case ik_key_section::Follow:
-            return SwitchPick(master, section);
+            return SwitchPick(rig, section);
         case ik_key_section::PivotButton:
-            return SwitchPivotSelection(master, section);
+            return SwitchPivotSelection(rig, section);
         case ik_key_section::FloaterButton:
-            return PivotFloater::IsOpen() ? PivotFloater::Close(true) : PivotFloater::OpenFor(master);
+            return PivotFloater::IsOpen() ? PivotFloater::Close(true) : PivotFloater::OpenFor(rig);
         default:
             return;
     }
@@ -72,15 +72,15 @@ LRESULT IKKeyRolloutProc(HWND section, unsigned message, WPARAM wParam, LPARAM l
         InitIKKeyRollout(section);
         return 1;
     }
-    KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);
+    KavMaster* rig = GetKeySectionMaster(section, message, wParam, lParam);
     if (message == WM_DESTROY) keyInfoSections.ikKeys = nullptr;
-    if (!master) return 0;
+    if (!rig) return 0;
     const int id = LOWORD(wParam);
-    if (message == WM_COMMAND) Command(*master, section, id);
+    if (message == WM_COMMAND) Command(*rig, section, id);
     if (IsSpinnerMessage(message))
         EditWithKeySpinner(
-            *master, message, wParam, [=] { OnIKSpinnerChanged(*master, id); },
-            [=] { OnIKSpinnerReleased(*master, id); });
+            *rig, message, wParam, [=] { OnIKSpinnerChanged(*rig, id); },
+            [=] { OnIKSpinnerReleased(*rig, id); });
     return 0;
 }
 

@@ -87,16 +87,16 @@ const KeyTrack* ShownTrack(const SkeletonRecord& record, int part) {
 
 // The track of each selected part, once. The centre of mass has those that are chosen for it.
 template <class Action>
-void ForEachSelectedTrack(KavMaster& master, Action action) {
+void ForEachSelectedTrack(KavMaster& rig, Action action) {
     Interface* host = GetCOREInterface();
     std::set<int> seen;
     for (int i = 0; i < host->SelectedCount(); ++i) {
         int part = 0, link = 0;
-        KavMaster* rig = GetMasterPartLink(host->SelectedNode(i), &part, &link);
-        if (rig != &master || (!IsStandardPartId(part) && !IsXtraId(part)) || !seen.insert(part).second)
+        KavMaster* owner = GetMasterPartLink(host->SelectedNode(i), &part, &link);
+        if (owner != &rig || (!IsStandardPartId(part) && !IsXtraId(part)) || !seen.insert(part).second)
             continue;
         const auto take = [&](int id) {
-            const KeyTrack* track = GetPartKeyTrack(*master.records.record, id);
+            const KeyTrack* track = GetPartKeyTrack(*rig.records.record, id);
             if (track && track->GetNumKeys() > 0) action(id, *track);
         };
         if (part == part::Horizontal && comTrackSelection.trackMask)
@@ -106,9 +106,9 @@ void ForEachSelectedTrack(KavMaster& master, Action action) {
     }
 }
 
-bool MayMoveKey(KavMaster& master, const KeyTrack& track, int now) {
+bool MayMoveKey(KavMaster& rig, const KeyTrack& track, int now) {
     const int key = track.FindKeyAtOrBeforeTime(now);
-    return key >= 0 && !track.keys[key].footstepLocked && MayEditKeyValues(master);
+    return key >= 0 && !track.keys[key].footstepLocked && MayEditKeyValues(rig);
 }
 
 void ShowKeyNumber(const KeyTrack* track, bool isKeyHere, int now) {
@@ -125,24 +125,24 @@ void ShowKeyNumber(const KeyTrack* track, bool isKeyHere, int now) {
     EnableControl(PageKeyInfo, key_info_page::Number, isKeyHere);
 }
 
-void Command(KavMaster& master, int button, int notification) {
+void Command(KavMaster& rig, int button, int notification) {
     switch (button) {
         case key_info_page::PreviousKey:
         case key_info_page::NextKey:
-            return GoToAdjacentKey(master, button == key_info_page::PreviousKey);
+            return GoToAdjacentKey(rig, button == key_info_page::PreviousKey);
         case key_info_page::SetKey:
-            SetPartKeyNow(master, {.withUndo = true});
+            SetPartKeyNow(rig, {.withUndo = true});
             return;
         case key_info_page::DeleteKey:
-            SetPartKeyNow(master, {.removes = true, .withUndo = true});
+            SetPartKeyNow(rig, {.removes = true, .withUndo = true});
             return;
         case PlantedKey:
         case SlidingKey:
         case FreeKey:
             return notification == BUTTON_RIGHT_CLICKED ? ShowIKKeyDefaultsDialog(button)
-                                                        : KeySelectionAs(master, button);
+                                                        : KeySelectionAs(rig, button);
         case key_info_page::Trajectories:
-            return ShowTrajectories(master, !displayOptions.trajectoriesShown);
+            return ShowTrajectories(rig, !displayOptions.trajectoriesShown);
         default:
             return;
     }
@@ -225,16 +225,16 @@ void EditKeyTime(KavMaster& rig, unsigned message, WPARAM wParam) {
 
 }  // namespace
 
-void ShowTrajectories(KavMaster& master, bool on) {
+void ShowTrajectories(KavMaster& rig, bool on) {
     displayOptions.trajectoriesShown = on;
-    TellCentreOfMassChanged(master);
+    TellCentreOfMassChanged(rig);
     RedrawNow();
 }
 
-bool MayEditKeyValues(KavMaster& master) {
-    const SkeletonRecord& record = *master.records.record;
-    return !IsDrivenByMotionFlow(master) && !record.figureMode && !record.talentFigMode &&
-           !master.IsBaseWithLayersAndSwitches() && (record.layerActive || !record.layerBelow);
+bool MayEditKeyValues(KavMaster& rig) {
+    const SkeletonRecord& record = *rig.records.record;
+    return !IsDrivenByMotionFlow(rig) && !record.figureMode && !record.talentFigMode &&
+           !rig.IsBaseWithLayersAndSwitches() && (record.layerActive || !record.layerBelow);
 }
 
 int GetKeyInfoSectionOffset(HWND window) {
@@ -242,21 +242,20 @@ int GetKeyInfoSectionOffset(HWND window) {
 }
 
 KavMaster* GetKeySectionMaster(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
-    KavMaster* master =
-        GetMasterForSection(Page(), GetKeyInfoSectionOffset(section), message, wParam, lParam);
-    return master && master->records.record ? master : nullptr;
+    KavMaster* rig = GetMasterForSection(Page(), GetKeyInfoSectionOffset(section), message, wParam, lParam);
+    return rig && rig->records.record ? rig : nullptr;
 }
 
-void EditWithKeySpinner(KavMaster& master, unsigned message, WPARAM wParam,
-                        const std::function<void()>& change, const std::function<void()>& finish) {
+void EditWithKeySpinner(KavMaster& rig, unsigned message, WPARAM wParam, const std::function<void()>& change,
+                        const std::function<void()>& finish) {
     const auto save = [&] {
         // The key takes the posture of now. Somebody may have asked since where a node is at another time.
-        PoseRigNow(master);
-        SaveUndo(master, 0);
+        PoseRigNow(rig);
+        SaveUndo(rig, 0);
     };
     const auto show = [&] {
-        NotifyAllControllersChanged(master);
-        RefreshKeyInfoUI(master);
+        NotifyAllControllersChanged(rig);
+        RefreshKeyInfoUI(rig);
         RedrawNow();
     };
     EditBySpinner(
@@ -336,22 +335,22 @@ int IsKeyActionEnabled(KavMaster& rig, int action) {
 
 LRESULT KeyInfoRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        KavMaster& master = OpenMotionPage(PageKeyInfo, page);
-        InitKeyInfoRollout(master, page);
+        KavMaster& rig = OpenMotionPage(PageKeyInfo, page);
+        InitKeyInfoRollout(rig, page);
         Sections().Make(page, FIRST_SECTION_TOP);
-        LayoutKeyInfoSections(master);
+        LayoutKeyInfoSections(rig);
         return 1;
     }
     if (message == WM_DESTROY) Sections().Forget(page);
-    KavMaster* master = GetMasterForMessage(PageKeyInfo, page, message, wParam, lParam);
-    if (!master || !master->records.record) return 0;
+    KavMaster* rig = GetMasterForMessage(PageKeyInfo, page, message, wParam, lParam);
+    if (!rig || !rig->records.record) return 0;
     switch (message) {
         case WM_COMMAND:
-            Command(*master, LOWORD(wParam), HIWORD(wParam));
+            Command(*rig, LOWORD(wParam), HIWORD(wParam));
             break;
         default:
             if (IsSpinnerMessage(message) && LOWORD(wParam) == key_info_page::TimeSpinner)
-                EditKeyTime(*master, message, wParam);
+                EditKeyTime(*rig, message, wParam);
             break;
     }
     return 0;

@@ -32,11 +32,11 @@ HIMAGELIST KeyStepImages();
 // What every section does with messages: the rig for those which it has to answer itself, else null.
 KavMaster* GetKeySectionMaster(HWND section, unsigned message, WPARAM wParam, LPARAM lParam);
 // An edit of keys by one of their spinners.
-void EditWithKeySpinner(KavMaster& master, unsigned message, WPARAM wParam,
-                        const std::function<void()>& change, const std::function<void()>& finish);
+void EditWithKeySpinner(KavMaster& rig, unsigned message, WPARAM wParam, const std::function<void()>& change,
+                        const std::function<void()>& finish);
 
 // The motion is the rig's own, and its keys may be changed.
-bool MayEditKeyValues(KavMaster& master);
+bool MayEditKeyValues(KavMaster& rig);
 
 LRESULT KeyParamsSectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam);
 LRESULT IKKeyRolloutProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam);
@@ -55,7 +55,7 @@ int ReadPropParent(HWND list);
 void ShowPropParent(HWND list, int parent);
 
 // The trajectories of what is selected show in the viewports, and so do all buttons for them.
-void ShowTrajectories(KavMaster& master, bool on);
+void ShowTrajectories(KavMaster& rig, bool on);
 
 // Both sections have a button, in a toolbar of the same number, to pick a node to follow.
 HIMAGELIST FollowImages();  // of such buttons: enabled and disabled

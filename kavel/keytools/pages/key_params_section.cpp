@@ -31,25 +31,24 @@ constexpr int PLACE_SPINNERS[] = {
     key_params_section::XSpinner, key_params_section::YSpinner,
     key_params_section::ZSpinner};  // x, y, z; the edit field has the next number
 
-KeyTrack* ShownTrack(KavMaster& master) {
+KeyTrack* ShownTrack(KavMaster& rig) {
     const int part = keyInfoSelection.selectedPart;
-    return part < 0 || !keyInfoSelection.keyInfoMode ? nullptr
-                                                     : GetPartKeyTrack(*master.records.record, part);
+    return part < 0 || !keyInfoSelection.keyInfoMode ? nullptr : GetPartKeyTrack(*rig.records.record, part);
 }
 
 // The key at the current time that the selected links belong to; null without one.
-TCBParams* CurrentValues(KavMaster& master) {
-    KeyTrack* track = ShownTrack(master);
+TCBParams* CurrentValues(KavMaster& rig) {
+    KeyTrack* track = ShownTrack(rig);
     const int now = GetCOREInterface()->GetTime();
     if (!track || !HasShownKey(*track, now)) return nullptr;
     return &track->LinkKeyTCB(track->FindKeyAtOrBeforeTime(now), GetShownLinkTrack(*track));
 }
 
 // Which coordinates of the node can be set, by axis.
-bool MayPlace(KavMaster& master, int axis) {
+bool MayPlace(KavMaster& rig, int axis) {
     enum { LIMBS = 3, VERTICAL = 4, HORIZONTAL = 5, PROP = 7 };
     const KeyInfoSelection& shown = keyInfoSelection;
-    if (!MayKeyPart(master, shown.selectedPart, GetCOREInterface()->GetTime(), false)) return false;
+    if (!MayKeyPart(rig, shown.selectedPart, GetCOREInterface()->GetTime(), false)) return false;
     switch (shown.keyInfoMode) {
         case VERTICAL:
             return axis == 2;
@@ -59,7 +58,7 @@ bool MayPlace(KavMaster& master, int axis) {
             return true;
         case LIMBS:
             if (IsLimbPartId(shown.selectedPart) &&
-                shown.selectedLink == GetLinkCount(*master.records.record, shown.selectedPart) - 1)
+                shown.selectedLink == GetLinkCount(*rig.records.record, shown.selectedPart) - 1)
                 return true;
             break;
         default:
@@ -68,11 +67,10 @@ bool MayPlace(KavMaster& master, int axis) {
     return IsXtraId(shown.selectedPart) && shown.selectedLink == 0;
 }
 
-INode* ShownNode(KavMaster& master) {
+INode* ShownNode(KavMaster& rig) {
     const KeyInfoSelection& shown = keyInfoSelection;
-    return shown.selectedLink < 0 || !shown.keyInfoMode
-               ? nullptr
-               : master.GetNode(shown.selectedPart, shown.selectedLink);
+    return shown.selectedLink < 0 || !shown.keyInfoMode ? nullptr
+                                                        : rig.GetNode(shown.selectedPart, shown.selectedLink);
 }
 
 Point3 PlaceOf(INode& node) {
@@ -80,19 +78,19 @@ Point3 PlaceOf(INode& node) {
     return node.WorldMatrix(GetCOREInterface()->GetTime()).Translation();
 }
 
-void MoveTo(KavMaster& master, int axis, float value) {
-    INode* node = ShownNode(master);
-    if (!node || !MayPlace(master, axis)) return;
+void MoveTo(KavMaster& rig, int axis, float value) {
+    INode* node = ShownNode(rig);
+    if (!node || !MayPlace(rig, axis)) return;
     const KeyInfoSelection& shown = keyInfoSelection;
     Point3 way(0, 0, 0);
     way[axis] = value - PlaceOf(*node)[axis];
     const ChangedLinksScope changedLinks;
-    MovePartByDelta(master, shown.selectedPart, shown.selectedLink, way.x, way.y, way.z);
+    MovePartByDelta(rig, shown.selectedPart, shown.selectedLink, way.x, way.y, way.z);
     if (IsLimbPartId(shown.selectedPart))
-        KeySelectedParts(master, shown.selectedPart, shown.selectedLink);
+        KeySelectedParts(rig, shown.selectedPart, shown.selectedLink);
     else
-        KeySelectedParts(master);
-    NotifyAllControllersChanged(master);
+        KeySelectedParts(rig);
+    NotifyAllControllersChanged(rig);
     RedrawNow();
 }
 
@@ -154,12 +152,12 @@ LRESULT KeyParamsSectionProc(HWND section, unsigned message, WPARAM wParam, LPAR
         InitKeyParamsSection(section);
         return 1;
     }
-    KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);
+    KavMaster* rig = GetKeySectionMaster(section, message, wParam, lParam);
     if (message == WM_DESTROY) keyInfoSections.keyParams = nullptr;
-    if (!master || !IsSpinnerMessage(message)) return 0;
+    if (!rig || !IsSpinnerMessage(message)) return 0;
     EditWithKeySpinner(
-        *master, message, wParam, [=] { ApplyKeyParamsSpinner(*master, wParam, section); },
-        [=] { FinishKeyParamsEdit(*master, wParam); });
+        *rig, message, wParam, [=] { ApplyKeyParamsSpinner(*rig, wParam, section); },
+        [=] { FinishKeyParamsEdit(*rig, wParam); });
     return 0;
 }
 

@@ -80,9 +80,9 @@ void ShowMirrorChoice() {
         });
 }
 
-void Mirror(KavMaster& master, int notification) {
+void Mirror(KavMaster& rig, int notification) {
     if (notification != BUTTON_FLYOFF_CHOSEN) {
-        mirrorsInPlace ? master.MirrorInPlace() : master.Mirror();
+        mirrorsInPlace ? rig.MirrorInPlace() : rig.Mirror();
         return;
     }
     mirrorsInPlace = !mirrorsInPlace;  // of two
@@ -90,77 +90,80 @@ void Mirror(KavMaster& master, int notification) {
 }
 
 // Of the chosen Xtra, or of all: those which differ are split first.
-void SwitchXtraTracks(KavMaster& master) {
-    const int chosen = master.life.selectedKeyTool;
-    const int on = chosen >= 0 ? !master.GetSeparateTracks(XtraIndexToId(chosen))
-                               : GetXtrasSeparateTracksState(master) != 1;
-    for (int xtra = 0; xtra < GetXtraCount(*master.records.record); ++xtra)
-        if (chosen < 0 || xtra == chosen) SwitchSeparateTracks(master, XtraIndexToId(xtra), on, false);
+void SwitchXtraTracks(KavMaster& rig) {
+    const int chosen = rig.life.selectedKeyTool;
+    const int on =
+        chosen >= 0 ? !rig.GetSeparateTracks(XtraIndexToId(chosen)) : GetXtrasSeparateTracksState(rig) != 1;
+    for (int xtra = 0; xtra < GetXtraCount(*rig.records.record); ++xtra)
+        if (chosen < 0 || xtra == chosen) SwitchSeparateTracks(rig, XtraIndexToId(xtra), on, false);
 }
 
-void SwitchTracks(KavMaster& master, HWND page, int check) {
+void SwitchTracks(KavMaster& rig, HWND page, int check) {
     {
-        const RigEdit step(master, text::SeparateTracks);
-        if (check == keyframing_tools_page::XtraTracks) SwitchXtraTracks(master);
+        const RigEdit step(rig, text::SeparateTracks);
+        if (check == keyframing_tools_page::XtraTracks) SwitchXtraTracks(rig);
         for (const TrackGroup& group : TRACK_GROUPS)
             if (group.check == check)
-                SwitchSeparateTracks(master, group.part, IsDlgButtonChecked(page, check) != 0, false);
+                SwitchSeparateTracks(rig, group.part, IsDlgButtonChecked(page, check) != 0, false);
     }
     RedrawNow();  // a pose without keys is gone
 }
 
-void OnXtraList(KavMaster& master, HWND page, int notification) {
+void OnXtraList(KavMaster& rig, HWND page, int notification) {
     SwitchAccelerators(notification, CBN_SETFOCUS, CBN_KILLFOCUS);
     if (notification != CBN_SELCHANGE) return;
-    master.life.selectedKeyTool =
+    rig.life.selectedKeyTool =
         int(SendMessage(GetDlgItem(page, keyframing_tools_page::XtraList), CB_GETCURSEL, 0, 0)) - 1;
-    FillXtraTracksCombo(master, page);
+    FillXtraTracksCombo(rig, page);
 }
 
-void SwitchAnchor(KavMaster& master, int part) {
-    SetLimbAnchor(master, part, !GetLimbRecordOfPart(*master.records.record, part)->holdFlag);
+void SwitchAnchor(KavMaster& rig, int part) {
+    SetLimbAnchor(rig, part, !GetLimbRecordOfPart(*rig.records.record, part)->holdFlag);
 }
 
-void Command(KavMaster& master, HWND page, int id, int notification) {
-    if (id == keyframing_tools_page::XtraList) return OnXtraList(master, page, notification);
+void Command(KavMaster& rig, HWND page, int id, int notification) {
+    if (id == keyframing_tools_page::XtraList) return OnXtraList(rig, page, notification);
     for (const Anchor& anchor : ANCHORS)
-        if (anchor.button == id) SwitchAnchor(master, anchor.limb);
-    if (id >= TRACK_GROUPS[0].check && id <= keyframing_tools_page::XtraTracks)
-        SwitchTracks(master, page, id);
+        if (anchor.button == id) SwitchAnchor(rig, anchor.limb);
+    if (id >= TRACK_GROUPS[0].check && id <= keyframing_tools_page::XtraTracks) SwitchTracks(rig, page, id);
     if (id == keyframing_tools_page::AllTracksInView)
-        master.SetShowAllTracksInTV(IsDlgButtonChecked(page, id) != 0);
-    if (id == keyframing_tools_page::MultipleKeys) master.DoSetMultipleKeysDlg();
+        rig.SetShowAllTracksInTV(IsDlgButtonChecked(page, id) != 0);
+    if (id == keyframing_tools_page::BodySpaceNeck) {
+        const RigEdit step(rig, text::BodySpaceNeck);
+        rig.SetBodySpaceNeckRotation(IsDlgButtonChecked(page, id) != 0);
+    }
+    if (id == keyframing_tools_page::MultipleKeys) rig.DoSetMultipleKeysDlg();
     if (id == keyframing_tools_page::ParentLinks)
         keyToolOptions.keyParentLinks = !keyToolOptions.keyParentLinks;
-    if (id == keyframing_tools_page::Mirror) Mirror(master, notification);
-    if (id == keyframing_tools_page::ClearSelected) master.ClearSelectedAnimation();
-    if (id == keyframing_tools_page::ClearAll) master.ClearAllAnimation();
-    if (id == keyframing_tools_page::ExtraTracks) master.SetEnableSubAnims(!master.GetEnableSubAnims());
-    if (id == keyframing_tools_page::EditExtraTracks) master.SetManipSubAnims(!master.GetManipSubAnims());
+    if (id == keyframing_tools_page::Mirror) Mirror(rig, notification);
+    if (id == keyframing_tools_page::ClearSelected) rig.ClearSelectedAnimation();
+    if (id == keyframing_tools_page::ClearAll) rig.ClearAllAnimation();
+    if (id == keyframing_tools_page::ExtraTracks) rig.SetEnableSubAnims(!rig.GetEnableSubAnims());
+    if (id == keyframing_tools_page::EditExtraTracks) rig.SetManipSubAnims(!rig.GetManipSubAnims());
     if (id == keyframing_tools_page::ExtraTracks) RedrawNow();
 }
 
 // The spinner tells the whole angle since the press; the path takes each step of it.
-void OnBend(KavMaster& master, unsigned message, WPARAM wParam) {
+void OnBend(KavMaster& rig, unsigned message, WPARAM wParam) {
     constexpr float DEGREE = std::numbers::pi_v<float> / 180;
     static float bent = 0;
     const auto save = [&] {
         bent = 0;
-        SaveUndo(master, 0);
+        SaveUndo(rig, 0);
     };
     const auto bend = [&] {
         const float angle = ReadSpinner(PageKeyframingTools, keyframing_tools_page::BendSpinner);
-        BendHorizontalKeys(master, (angle - std::exchange(bent, angle)) * DEGREE);
+        BendHorizontalKeys(rig, (angle - std::exchange(bent, angle)) * DEGREE);
     };
     const auto show = [] {
         ShowSpinner(PageKeyframingTools, keyframing_tools_page::BendSpinner, 0);
         RedrawNow();
     };
     SpinnerEdit edit = {.undoText = text::BendPath, .show = show};
-    if (HasSelectedPathKeys(master)) {
+    if (HasSelectedPathKeys(rig)) {
         edit.save = save;
         edit.change = bend;
-        edit.finish = [&] { FinishPathBend(master); };
+        edit.finish = [&] { FinishPathBend(rig); };
     } else {
         edit.finish = [] { TellOnPromptLine(text::SelectPathKeysFirst); };
     }
@@ -168,13 +171,13 @@ void OnBend(KavMaster& master, unsigned message, WPARAM wParam) {
 }
 
 // Undefined for other parts than limbs and their digits.
-bool MayKeyParentLinks(KavMaster& master) {
+bool MayKeyParentLinks(KavMaster& rig) {
     enum { ONE_DIGIT_PART = 2, LIMBS = 3 };
     const int mode = keyInfoSelection.keyInfoMode;
     int limb = 0, digits = 0;
     return (mode == ONE_DIGIT_PART || mode == LIMBS) &&
            GetLimbGroupParts(keyInfoSelection.selectedGroupPart, &limb, &digits) &&
-           master.GetSeparateTracks(limb);
+           rig.GetSeparateTracks(limb);
 }
 
 void InitKeyframingToolsRollout(KavMaster& rig, HWND window) {
@@ -259,20 +262,20 @@ void UpdateKeyframingToolsRollout(KavMaster& rig) {
 
 LRESULT KeyframingToolsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        KavMaster& master = OpenMotionPage(PageKeyframingTools, page);
-        InitKeyframingToolsRollout(master, page);
-        UpdateKeyframingToolsRollout(master);
+        KavMaster& rig = OpenMotionPage(PageKeyframingTools, page);
+        InitKeyframingToolsRollout(rig, page);
+        UpdateKeyframingToolsRollout(rig);
         return 1;
     }
-    KavMaster* master = GetMasterForMessage(PageKeyframingTools, page, message, wParam, lParam);
-    if (!master || !master->records.record) return 0;
+    KavMaster* rig = GetMasterForMessage(PageKeyframingTools, page, message, wParam, lParam);
+    if (!rig || !rig->records.record) return 0;
     switch (message) {
         case WM_COMMAND:
-            Command(*master, page, LOWORD(wParam), HIWORD(wParam));
+            Command(*rig, page, LOWORD(wParam), HIWORD(wParam));
             break;
         default:
             if (IsSpinnerMessage(message) && LOWORD(wParam) == keyframing_tools_page::BendSpinner)
-                OnBend(*master, message, wParam);
+                OnBend(*rig, message, wParam);
             break;
     }
     return 0;

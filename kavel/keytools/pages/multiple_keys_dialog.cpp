@@ -45,17 +45,17 @@ void EnableSelection(HWND dialog) {
     for (int button : {SelectButton, DeselectButton}) EnableControl(dialog, button, on);
 }
 
-void TellSelectionChanged(KavMaster& master, int part) {
-    TellChanged(GetNodeControl(master, part, 0));
+void TellSelectionChanged(KavMaster& rig, int part) {
+    TellChanged(GetNodeControl(rig, part, 0));
 }
 
-void ClearSelection(KavMaster& master) {
-    for (int part = -1; NextPartId(*master.records.record, part);) {
-        KeyTrack* track = GetPartKeyTrack(*master.records.record, part);
+void ClearSelection(KavMaster& rig) {
+    for (int part = -1; NextPartId(*rig.records.record, part);) {
+        KeyTrack* track = GetPartKeyTrack(*rig.records.record, part);
         if (!track || part == part::Footprints) continue;
         track->SetSelection(BitArray(track->GetNumKeys()));
         track->ClearLinkTrackSelection(-1);
-        TellSelectionChanged(master, part);
+        TellSelectionChanged(rig, part);
     }
 }
 
@@ -87,26 +87,25 @@ void Select(KavMaster& rig, HWND dialog, bool on) {
     RedrawNow();
 }
 
-void Open(KavMaster& master, HWND dialog) {
+void Open(KavMaster& rig, HWND dialog) {
     SetDlgFont(dialog);
     for (const auto& [id, edit] : FACTORS) {
         SetUpSpinner(dialog, id, edit, -1e30, 1e30, 0.01f, SPINNER_POSITIVE_FLOAT);
         ShowSpinner(dialog, id, 1);
     }
     EnableSelection(dialog);
-    UpdateTailKeySpinners(master);
+    UpdateTailKeySpinners(rig);
     GetCOREInterface()->AddDialogWindow(dialog);
 }
 
 // A factor works once, when the user lets go.
-void OnFactor(KavMaster& master, HWND dialog, unsigned message, WPARAM wParam) {
+void OnFactor(KavMaster& rig, HWND dialog, unsigned message, WPARAM wParam) {
     const int spinner = LOWORD(wParam);
     const auto factor = std::ranges::find(FACTORS, spinner, &FactorSpinner::spinner);
     if (factor == std::end(FACTORS)) return;
-    EditBySpinner(
-        message, wParam,
-        {.finish = [&] { ScaleTailKeys(master, ReadSpinner(dialog, spinner), int(factor - FACTORS)); },
-         .show = [&] { ShowSpinner(dialog, spinner, 1); }});
+    EditBySpinner(message, wParam,
+                  {.finish = [&] { ScaleTailKeys(rig, ReadSpinner(dialog, spinner), int(factor - FACTORS)); },
+                   .show = [&] { ShowSpinner(dialog, spinner, 1); }});
 }
 
 }  // namespace
@@ -151,8 +150,8 @@ LRESULT SetMultipleKeysDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPA
         Open(*GetWindowMaster(dialog), dialog);
         return 1;
     }
-    KavMaster* master = GetWindowMaster(dialog);
-    if (!master) return 0;
+    KavMaster* rig = GetWindowMaster(dialog);
+    if (!rig) return 0;
     const int id = LOWORD(wParam);
     switch (message) {
         case WM_CLOSE:
@@ -163,12 +162,12 @@ LRESULT SetMultipleKeysDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPA
             multipleKeysDialog = nullptr;
             return 0;
         case WM_COMMAND:
-            if (id == Apply) master->SetMultipleKeys();
-            if (id == SelectButton || id == DeselectButton) Select(*master, dialog, id == SelectButton);
+            if (id == Apply) rig->SetMultipleKeys();
+            if (id == SelectButton || id == DeselectButton) Select(*rig, dialog, id == SelectButton);
             EnableSelection(dialog);
             return 0;
         default:
-            if (IsSpinnerMessage(message)) OnFactor(*master, dialog, message, wParam);
+            if (IsSpinnerMessage(message)) OnFactor(*rig, dialog, message, wParam);
             return 0;
     }
 }

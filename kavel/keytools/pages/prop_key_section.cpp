@@ -21,21 +21,20 @@ namespace {
 
 constexpr int PROP_MODE = 7;
 
-PropRecord* ShownProp(KavMaster& master) {
+PropRecord* ShownProp(KavMaster& rig) {
     const int part = keyInfoSelection.selectedPart;
-    const bool isProp =
-        master.records.record && keyInfoSelection.keyInfoMode == PROP_MODE && IsPropPartId(part);
-    return isProp ? &master.records.record->props[part - part::Prop1] : nullptr;
+    const bool isProp = rig.records.record && keyInfoSelection.keyInfoMode == PROP_MODE && IsPropPartId(part);
+    return isProp ? &rig.records.record->props[part - part::Prop1] : nullptr;
 }
 
-void SetParent(KavMaster& master, HWND section, int id, int PropKeyRecord::*parent) {
-    PropRecord* prop = ShownProp(master);
+void SetParent(KavMaster& rig, HWND section, int id, int PropKeyRecord::*parent) {
+    PropRecord* prop = ShownProp(rig);
     const int key = keyInfoSelection.currentKey;
     if (!prop || key < 0 || key >= int(prop->keys.records.size())) return;
-    const RigEdit step(master, text::EditKey);
+    const RigEdit step(rig, text::EditKey);
     PropKeyRecord hung = prop->keys.records[key];
     hung.*parent = ReadPropParent(GetDlgItem(section, id));
-    HangPropKey(master, prop->keys, key, hung.posSpace, hung.rotSpace);
+    HangPropKey(rig, prop->keys, key, hung.posSpace, hung.rotSpace);
     prop->current.*parent = hung.*parent;
     RedrawNow();
 }
@@ -94,12 +93,12 @@ LRESULT PropKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM
             FillPropParentCombo(GetDlgItem(section, list));
         return 1;
     }
-    KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);
+    KavMaster* rig = GetKeySectionMaster(section, message, wParam, lParam);
     if (message == WM_DESTROY) keyInfoSections.propKeys = nullptr;
-    if (!master || message != WM_COMMAND) return 0;
+    if (!rig || message != WM_COMMAND) return 0;
     if (HIWORD(wParam) == CBN_SELCHANGE) {
-        if (LOWORD(wParam) == prop_key_section::PlaceParent) SetPropKeyPosSpace(*master, section);
-        if (LOWORD(wParam) == prop_key_section::RotationParent) SetPropKeyRotSpace(*master, section);
+        if (LOWORD(wParam) == prop_key_section::PlaceParent) SetPropKeyPosSpace(*rig, section);
+        if (LOWORD(wParam) == prop_key_section::RotationParent) SetPropKeyRotSpace(*rig, section);
     }
     SwitchAccelerators(HIWORD(wParam), CBN_SETFOCUS, CBN_KILLFOCUS);
     return 0;

@@ -39,13 +39,13 @@ constexpr PageButton STEP_BUTTONS[] = {{PreviousPose, BUTTON_PUSH, 0, text::Prev
 
 // What the selected link has.
 struct Shown {
-    explicit Shown(KavMaster& master) : part(keyInfoSelection.selectedPart) {
+    explicit Shown(KavMaster& rig) : part(keyInfoSelection.selectedPart) {
         const int link = keyInfoSelection.selectedLink;
         if (!IsLimbPartId(part) || link < 0) return;
-        if (link == TwistPoseLink(part)) table = GetTwistPoseTable(master, part);
-        const LinkRole role = GetPartLinkRole(*master.records.record, part, link);
+        if (link == TwistPoseLink(part)) table = GetTwistPoseTable(rig, part);
+        const LinkRole role = GetPartLinkRole(*rig.records.record, part, link);
         if (role == LowerLink || role == HorseLink)
-            twistPart = TwistPartOfLink(*master.records.record, part, link);
+            twistPart = TwistPartOfLink(*rig.records.record, part, link);
     }
     bool HasPose() const { return table && table->Has(table->current); }
 
@@ -76,71 +76,69 @@ void Run(int undo, Edit edit) {
     edit() ? AcceptUndo(undo) : theHold.Cancel();
 }
 
-void Apply(KavMaster& master, int part, bool oppositeToo) {
-    master.ApplyTwistPose(part, GetCurrentTwistPoseIndex(master, part), oppositeToo);
+void Apply(KavMaster& rig, int part, bool oppositeToo) {
+    rig.ApplyTwistPose(part, GetCurrentTwistPoseIndex(rig, part), oppositeToo);
 }
 
-bool GoTo(KavMaster& master, int step) {
+bool GoTo(KavMaster& rig, int step) {
     const int part = keyInfoSelection.selectedPart;
-    if (!SetCurrentTwistPose(master, part, GetCurrentTwistPoseIndex(master, part) + step)) return false;
-    Apply(master, part, false);
-    UpdateTwistPoseRollout(master);
+    if (!SetCurrentTwistPose(rig, part, GetCurrentTwistPoseIndex(rig, part) + step)) return false;
+    Apply(rig, part, false);
+    UpdateTwistPoseRollout(rig);
     return true;
 }
 
-void OnList(KavMaster& master, HWND page, int notification) {
+void OnList(KavMaster& rig, HWND page, int notification) {
     const HWND list = GetDlgItem(page, PoseList);
     const int part = keyInfoSelection.selectedPart;
-    if (notification == CBN_SETFOCUS || notification == CBN_SELCHANGE) EndTypedName();
     SwitchAccelerators(notification, CBN_SETFOCUS, CBN_KILLFOCUS);
-    if (notification == CBN_DROPDOWN) UpdateTwistPoseRollout(master);
+    if (notification == CBN_DROPDOWN) UpdateTwistPoseRollout(rig);
     if (notification == CBN_EDITCHANGE) {
         char name[sizeof TwistPose::name] = "";
         GetWindowText(list, name, sizeof name);
-        TakeTypedName(list, text::Rename,
-                      [&] { master.SetTwistPoseName(part, GetCurrentTwistPoseIndex(master, part), name); });
+        rig.SetTwistPoseName(part, GetCurrentTwistPoseIndex(rig, part), name);
     }
     if (notification != CBN_SELCHANGE) return;
-    SetCurrentTwistPose(master, part, int(SendMessage(list, CB_GETCURSEL, 0, 0)));
-    Apply(master, part, false);
+    SetCurrentTwistPose(rig, part, int(SendMessage(list, CB_GETCURSEL, 0, 0)));
+    Apply(rig, part, false);
 }
 
-void Command(KavMaster& master, int id) {
-    const int part = keyInfoSelection.selectedPart, current = GetCurrentTwistPoseIndex(master, part);
-    if (id == NextPose) NextTwistPose(master);
-    if (id == PreviousPose) PreviousTwistPose(master);
+void Command(KavMaster& rig, int id) {
+    const int part = keyInfoSelection.selectedPart, current = GetCurrentTwistPoseIndex(rig, part);
+    if (id == NextPose) NextTwistPose(rig);
+    if (id == PreviousPose) PreviousTwistPose(rig);
     if (id == CreatePose)
         Run(text::CreateTwistPose,
-            [&] { return master.CreateTwistPose(part) && (Apply(master, part, false), true); });
-    if (id == DeletePose) Run(text::DeleteTwistPose, [&] { return master.DeleteTwistPose(part, current); });
-    if (id == BuiltInPoses) Run(text::SetTwistPose, [&] { return master.SetDefaultTwistPoses(part); });
+            [&] { return rig.CreateTwistPose(part) && (Apply(rig, part, false), true); });
+    if (id == DeletePose) Run(text::DeleteTwistPose, [&] { return rig.DeleteTwistPose(part, current); });
+    if (id == BuiltInPoses) Run(text::SetTwistPose, [&] { return rig.SetDefaultTwistPoses(part); });
     if (id == SetPose)
         Run(text::SetTwistPose,
-            [&] { return master.SetTwistPose(part, current) && (Apply(master, part, false), true); });
+            [&] { return rig.SetTwistPose(part, current) && (Apply(rig, part, false), true); });
 }
 
-void TakeValue(KavMaster& master, HWND page, int spinner) {
-    const Shown shown(master);
+void TakeValue(KavMaster& rig, HWND page, int spinner) {
+    const Shown shown(rig);
     const float value = ReadSpinner(page, spinner);
     if (!shown.HasPose()) {
-        if (spinner == BiasSpinner && shown.twistPart >= 0) master.SetTwistBias(shown.twistPart, value);
+        if (spinner == BiasSpinner && shown.twistPart >= 0) rig.SetTwistBias(shown.twistPart, value);
         return;
     }
     if (spinner == TwistSpinner)
-        master.SetTwistPoseTwist(shown.part, shown.table->current, value);
+        rig.SetTwistPoseTwist(shown.part, shown.table->current, value);
     else
-        master.SetTwistPoseBias(shown.part, shown.table->current, value);
-    Apply(master, shown.part, true);
+        rig.SetTwistPoseBias(shown.part, shown.table->current, value);
+    Apply(rig, shown.part, true);
 }
 
-void OnSpinner(KavMaster& master, HWND page, unsigned message, WPARAM wParam) {
+void OnSpinner(KavMaster& rig, HWND page, unsigned message, WPARAM wParam) {
     const int spinner = LOWORD(wParam);
     if (spinner != TwistSpinner && spinner != BiasSpinner) return;
     EditBySpinner(message, wParam,
-                  {.save = [&] { SaveUndo(master, 0); },
-                   .change = [&] { TakeValue(master, page, spinner); },
+                  {.save = [&] { SaveUndo(rig, 0); },
+                   .change = [&] { TakeValue(rig, page, spinner); },
                    .undoText = spinner == TwistSpinner ? text::ChangeTwist : text::ChangeTwistBias,
-                   .show = [&] { UpdateTwistPoseRollout(master); }});
+                   .show = [&] { UpdateTwistPoseRollout(rig); }});
 }
 
 void OpenPage(HWND page) {
@@ -182,25 +180,25 @@ void UpdateTwistPoseRollout(KavMaster& rig) {
 LRESULT TwistPoseRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     constexpr unsigned TAKE_FOCUS = 0x402;
     if (message == WM_INITDIALOG) {
-        KavMaster& master = OpenMotionPage(PageTwistPoses, page);
+        KavMaster& rig = OpenMotionPage(PageTwistPoses, page);
         OpenPage(page);
-        UpdateTwistPoseRollout(master);
+        UpdateTwistPoseRollout(rig);
         return 1;
     }
-    KavMaster* master = GetMasterForMessage(PageTwistPoses, page, message, wParam, lParam);
-    if (!master || !master->records.record) return 0;
+    KavMaster* rig = GetMasterForMessage(PageTwistPoses, page, message, wParam, lParam);
+    if (!rig || !rig->records.record) return 0;
     switch (message) {
         case TAKE_FOCUS:
             SetFocus(page);
             break;
         case WM_COMMAND:
             if (LOWORD(wParam) == PoseList)
-                OnList(*master, page, HIWORD(wParam));
+                OnList(*rig, page, HIWORD(wParam));
             else
-                Command(*master, LOWORD(wParam));
+                Command(*rig, LOWORD(wParam));
             break;
         default:
-            if (IsSpinnerMessage(message)) OnSpinner(*master, page, message, wParam);
+            if (IsSpinnerMessage(message)) OnSpinner(*rig, page, message, wParam);
             break;
     }
     return 0;

@@ -245,12 +245,7 @@ int ClampedTime(double t) {
 // ---- New keys.
 
 static bool MayAddKey(KavMaster& rig, int part, int t) {
-    const bool isTold = ScriptedChange::IsRunning();
-    if (!MayKeyPart(rig, part, t, isTold)) return false;
-    if (isTold ? IsMovedByMixer(rig) : IsMotionFromClips(rig)) return false;
-    if (t % GetTicksPerFrame() == 0) return true;
-    if (isTold) ShowResourceMessage(text::KeysLieOnFrames, AS_WARNING);
-    return false;
+    return MayKeyPart(rig, part, t, false) && !IsMotionFromClips(rig) && t % GetTicksPerFrame() == 0;
 }
 
 void KavSlaveControl::AddNewKey(int t, unsigned flags) {
@@ -294,8 +289,7 @@ static void FitToFootsteps(SkeletonRecord& record, int part, int from, int to) {
 
 void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
     const NodeKeys keys(*this);
-    if (!keys || !MayEditKeys(*this) || IsMotionFromClips(*master) ||
-        !MayKeyPart(*master, part, to, true))
+    if (!keys || !MayEditKeys(*this) || IsMotionFromClips(*master) || !MayKeyPart(*master, part, to, true))
         return;
     kavel::SaveUndo(*master, 0);
     EndAnchorOf(*master, part);

@@ -273,7 +273,7 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
             }
         }
         if (LimbRecord* limb = GetLimbRecordOfPart(record, part); limb && !record.layerBelow)
-            PartFromFormerPlaces(record, *limb);
+            FollowFormerPivots(record, *limb);
     }
     constexpr int WHILE_PASTING = 3;
     if (CheckFootstepsAndKeys(*master, WHILE_PASTING, 0)) return refuse();

@@ -36,10 +36,10 @@ namespace kavel {
 namespace {
 
 // Footsteps are dragged in their own track. The end of the drag tells when both are selected.
-bool MayDragWithFootsteps(KavMaster& master) {
-    const SkeletonRecord& record = *master.records.record;
-    if (HasSelectedFootsteps(record)) master.edits.linksSynced = 1;
-    if (record.footsteps.HasInactiveFootsteps()) TellScriptWhyNot(master);
+bool MayDragWithFootsteps(KavMaster& rig) {
+    const SkeletonRecord& record = *rig.records.record;
+    if (HasSelectedFootsteps(record)) rig.edits.linksSynced = 1;
+    if (record.footsteps.HasInactiveFootsteps()) TellScriptWhyNot(rig);
     return !HasSelectedFootsteps(record) && !record.footsteps.HasInactiveFootsteps();
 }
 
@@ -69,16 +69,16 @@ void MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
         return;
     }
     curve.SnapshotKeyValues();
-    KavMaster& master = *control.master;
+    KavMaster& rig = *control.master;
     NodeKeys keys(control);
-    if (!keys || !MayDragWithFootsteps(master)) return;
+    if (!keys || !MayDragWithFootsteps(rig)) return;
     if (IsLimbPartId(control.part)) {
         // Its links are mapped one by one, also those that only the digits' own tracks part.
         keys.linkTrack = control.link;
         keys.linkTracks = LinkTrackBit(control.link);
     }
-    SaveUndo(master, 0);
-    BeginTimeEdit(master, *keys.track);
+    SaveUndo(rig, 0);
+    BeginTimeEdit(rig, *keys.track);
 
     // Copies are dragged as a whole, whichever links they hold.
     const int ownKeys = keys.track->GetNumKeys(), allKeys = ownKeys + int(control.clones.size());
@@ -110,21 +110,21 @@ void MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
         if (keys.track->separateTracks)
             curve.OnKeysMoved(former, time);
         else
-            ForwardCurveKeyTimes(master, control.part, former, time);
+            ForwardCurveKeyTimes(rig, control.part, former, time);
     }
     if (anyMoved) {
         control.timesEdited = 1;
-        master.edits.linksSynced = 1;
+        rig.edits.linksSynced = 1;
     } else {
         TellChanged(&control);
     }
 }
 
 // Links that were moved leave their keys and join those at their new times.
-void RegroupMovedLinks(KavMaster& master, KeyTrack& track) {
+void RegroupMovedLinks(KavMaster& rig, KeyTrack& track) {
     track.linkTimesChanged = 1;
-    RegroupLinkTrackKeys(master, true);
-    SyncLinkKeyTimes(master);
+    RegroupLinkTrackKeys(rig, true);
+    SyncLinkKeyTimes(rig);
 }
 
 void TellKeysMapped(KavSlaveControl& control, bool isSettled) {
@@ -135,29 +135,29 @@ void TellKeysMapped(KavSlaveControl& control, bool isSettled) {
 }
 
 void MapSingleNode(KavSlaveControl& control, TimeMap& map, unsigned flags) {
-    KavMaster& master = *control.master;
+    KavMaster& rig = *control.master;
     const NodeKeys keys(control);
-    if (OtherLinkHasKeySelection(master, control.part, control.link, keys.track->separateTracks)) return;
+    if (OtherLinkHasKeySelection(rig, control.part, control.link, keys.track->separateTracks)) return;
     MapNodeKeys(control, map, flags);
     if (!control.timesEdited) return;
     const bool isSettled = !keys.track->clonePending;
     if (isSettled && keys.track->separateTracks) {
-        RegroupMovedLinks(master, *keys.track);
+        RegroupMovedLinks(rig, *keys.track);
     } else if (isSettled) {
         SortPartKeys(*keys.record, control.part);
     }
     TellKeysMapped(control, isSettled);
-    if (isSettled) ForgetPose(master);
+    if (isSettled) ForgetPose(rig);
 }
 
 // The links of an arm or leg and its digits have keys of their own in one track. All are mapped with the
 // first that the host names, so that links which are held together stay so.
 void MapLimbGroup(KavSlaveControl& source, TimeMap& map, unsigned flags) {
-    KavMaster& master = *source.master;
-    if (master.edits.keysMapped[source.part]) return;
+    KavMaster& rig = *source.master;
+    if (rig.edits.keysMapped[source.part]) return;
     int limb = 0, digits = 0;
     GetLimbGroupParts(source.part, &limb, &digits);
-    SkeletonRecord& record = *master.records.record;
+    SkeletonRecord& record = *rig.records.record;
     KeyTrack& track = *GetPartKeyTrack(record, limb);
     const int limbLinks = GetLinkCount(record, limb), perDigit = GetLinkCount(record, digits);
     const bool areDigitsSeparate = GetSeparateTracks(record, digits);
@@ -166,7 +166,7 @@ void MapLimbGroup(KavSlaveControl& source, TimeMap& map, unsigned flags) {
     int sourceTrack = -1;
     bool hasLimbMoved = false;
     const auto mapLink = [&](int part, int link) {
-        KavSlaveControl* control = GetTrackControl(master, part, link);
+        KavSlaveControl* control = GetTrackControl(rig, part, link);
         if (!control) return;
         MapNodeKeys(*control, map, flags);
         if (!control->timesEdited) return;
@@ -180,13 +180,13 @@ void MapLimbGroup(KavSlaveControl& source, TimeMap& map, unsigned flags) {
     for (int first = 0; first < digitLinks; first += perTrack) {
         int link = first;  // one moves the keys of all; copies lie with the one that was dragged
         for (int other = first; other < first + perTrack; ++other) {
-            const KavSlaveControl* control = GetTrackControl(master, digits, other);
+            const KavSlaveControl* control = GetTrackControl(rig, digits, other);
             if (control && control->clonePending) link = other;
         }
         mapLink(digits, link);
     }
     if (moved.empty()) return;
-    master.edits.keysMapped[limb] = master.edits.keysMapped[digits] = 1;
+    rig.edits.keysMapped[limb] = rig.edits.keysMapped[digits] = 1;
 
     if (flags & KEYS_SLIDE_OTHERS && hasLimbMoved) {
         // What holds the hand or foot is one pose of all links.
@@ -198,11 +198,11 @@ void MapLimbGroup(KavSlaveControl& source, TimeMap& map, unsigned flags) {
             std::fill_n(times, together, int(times[sourceTrack]));
         }
     }
-    master.edits.linksSynced = 1;
+    rig.edits.linksSynced = 1;
     const bool isSettled = !track.clonePending;
-    if (isSettled) RegroupMovedLinks(master, track);
+    if (isSettled) RegroupMovedLinks(rig, track);
     for (KavSlaveControl* control : moved) TellKeysMapped(*control, isSettled);
-    ForgetPose(master);
+    ForgetPose(rig);
 }
 
 // ---- Copies.

@@ -18,25 +18,25 @@ namespace {
 constexpr int ANY_LINK = -1;
 
 // Another link from first up to end through which keys were re-timed.
-bool WereKeysRetimed(KavMaster& master, int part, int link, int first, int end) {
+bool WereKeysRetimed(KavMaster& rig, int part, int link, int first, int end) {
     for (int other = first; other < end; ++other) {
-        auto* control = GetPartController(master, part, other);
+        auto* control = GetPartController(rig, part, other);
         if (other != link && control && control->timesEdited) return true;
     }
     return false;
 }
 
 template <typename Action>
-void ForCurves(KavMaster& master, int part, int first, int end, Action action) {
+void ForCurves(KavMaster& rig, int part, int first, int end, Action action) {
     for (int link = first; link < end; ++link) {
-        KavSlaveControl* control = GetTrackControl(master, part, link);
+        KavSlaveControl* control = GetTrackControl(rig, part, link);
         if (control && control->curveHandler) action(*control->curveHandler);
     }
 }
 
 template <typename Action>
-void ForCurvesOfPart(KavMaster& master, int part, Action action) {
-    ForCurves(master, part, 0, CountAllLinks(master, part), action);
+void ForCurvesOfPart(KavMaster& rig, int part, Action action) {
+    ForCurves(rig, part, 0, CountAllLinks(rig, part), action);
 }
 
 bool OtherPartLinkHasKeySelection(KavMaster& rig, int part, int link) {

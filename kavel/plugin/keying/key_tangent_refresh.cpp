@@ -12,25 +12,25 @@
 
 namespace kavel {
 
-bool RecomputeKeyTangentsAndRefresh(KavMaster& master, int part, int link, int key, TangentSides sides) {
-    const KeyTrack* track = master.records.record ? GetPartKeyTrack(*master.records.record, part) : nullptr;
+bool RecomputeKeyTangentsAndRefresh(KavMaster& rig, int part, int link, int key, TangentSides sides) {
+    const KeyTrack* track = rig.records.record ? GetPartKeyTrack(*rig.records.record, part) : nullptr;
     if (!track || key < 0 || key >= track->GetNumKeys() ||
-        !RecomputeKeyTangentsInRange(*master.records.record, part, link, key, key, sides, false))
+        !RecomputeKeyTangentsInRange(*rig.records.record, part, link, key, key, sides, false))
         return false;
-    ForgetPose(master);
-    Control* control = GetPartController(master, part, link);
+    ForgetPose(rig);
+    Control* control = GetPartController(rig, part, link);
     TellChanged(control);
     return control != nullptr;
 }
 
-bool RecomputeSelectedKeyTangents(KavMaster& master, int part, int link) {
-    const KeyTrack* track = master.records.record ? GetPartKeyTrack(*master.records.record, part) : nullptr;
+bool RecomputeSelectedKeyTangents(KavMaster& rig, int part, int link) {
+    const KeyTrack* track = rig.records.record ? GetPartKeyTrack(*rig.records.record, part) : nullptr;
     if (!track) return false;
-    const int linkTrack = GetLinkTrackIndex(master, part, link, 1);
+    const int linkTrack = GetLinkTrackIndex(rig, part, link, 1);
     bool result = false;
     for (int key = 0; key < track->GetNumKeys(); ++key) {
         if (track->IsKeySelected(key, linkTrack))
-            result = RecomputeKeyTangentsAndRefresh(master, part, link, key, TangentSides::Both);
+            result = RecomputeKeyTangentsAndRefresh(rig, part, link, key, TangentSides::Both);
     }
     return result;
 }

@@ -7,8 +7,8 @@ class KavMaster;
 enum class TangentSides;  // core/limb_key_upkeep.h
 
 // False for a track without tangents, and where no curve shows the link.
-bool RecomputeKeyTangentsAndRefresh(KavMaster& master, int part, int link, int key, TangentSides sides);
+bool RecomputeKeyTangentsAndRefresh(KavMaster& rig, int part, int link, int key, TangentSides sides);
 // Of all selected keys of the link; answers for the last one.
-bool RecomputeSelectedKeyTangents(KavMaster& master, int part, int link);
+bool RecomputeSelectedKeyTangents(KavMaster& rig, int part, int link);
 
 }  // namespace kavel

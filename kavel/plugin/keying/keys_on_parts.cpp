@@ -106,38 +106,6 @@ void StoreFeetOnFootsteps(SkeletonRecord& record, const PartFlags& parts, int t)
     }
 }
 
-// Motions from another frame rate and on retimed footsteps have keys between two frames. One that is so near
-// comes to the frame that is keyed, others go: beside it the motion would jump. Those that other links share
-// stay. Tells whether there was one.
-template <typename List>
-bool TakeNearKeysTo(List& list, int t, LinkTrackSet linkTracks) {
-    if (t != RoundToFrame(t)) return false;
-    KeyTrack& track = *list.track;
-    const int near = GetTicksPerFrame() / 2;
-    const auto makesWay = [&](const Key& key) {
-        return key.time != RoundToFrame(key.time) && !key.footstepLocked &&
-               !(track.separateTracks && key.linkTracks - linkTracks);
-    };
-    bool hasKey = track.separateTracks || track.HasKeyAtTime(t), hadNearKey = false;
-    for (int i = track.FindKeyAtOrBeforeTime(t + near); i >= 0 && track.keys[i].time >= t - near; --i) {
-        if (track.keys[i].time > t + near || !makesWay(track.keys[i]))
-            continue;  // the first one may lie behind
-        if (hasKey)
-            list.DeleteKey(i);
-        else
-            track.SetKeyTime(i, t);
-        hasKey = hadNearKey = true;
-    }
-    return hadNearKey;
-}
-
-// A foot that still rolls over its heel here may have stood on its toes at the key that came from beside the
-// frame. The next one keeps its place.
-void KeepPlaceBehindNearKey(SkeletonRecord& record, LimbRecord& limb, int t) {
-    const int next = limb.keys.track->FindKeyAtOrAfterTime(t + 1);
-    if (next < int(limb.keys.records.size())) FollowFormerPivot(record, limb, next);
-}
-
 }  // namespace
 
 void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, LinkTrackMasks& masks,
@@ -150,15 +118,6 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
     if (record.freeForm && parts.Has(part::Horizontal) && record.horizontalKeys.records.empty())
         record.horizontalCurrent.balanceFactor = 0;
     CopyStructureAndPosture(posture, record, true);
-    std::vector<LimbRecord*> limbsWithNearKeys;
-    ForEachFlaggedPart(record, parts, [&](int part) {
-        const KeyTrack* track = GetPartKeyTrack(record, part);
-        if (!track || (IsLegGroupPartId(part) && !IsFreeFormAtTime(record, t))) return;
-        ForEachKeyList(record, [&](auto& list) {
-            if (list.track.get() != track || !TakeNearKeysTo(list, t, masks.Get(part))) return;
-            if (LimbRecord* limb = GetLimbRecordOfPart(record, part)) limbsWithNearKeys.push_back(limb);
-        });
-    });
     const auto restorePosture = [&] {
         CopyStructureAndPosture(record, posture, true);
         if (mode != SetKeyAndUpdate) ReleaseKeylessLimbs(record);
@@ -188,7 +147,6 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
             }
             restorePosture();
         });
-        for (LimbRecord* limb : limbsWithNearKeys) KeepPlaceBehindNearKey(record, *limb, t);
         StoreFeetOnFootsteps(record, parts, t);
         if (standing) standing->StayUntilLifted(record);
         restorePosture();

@@ -34,9 +34,9 @@ namespace {
 constexpr int kNear = 2;
 
 // As the keys of the limb are made from it.
-void EvaluateRig(KavMaster* master, SkeletonRecord& record, const LimbRecord& limb, int time) {
-    if (master)
-        EvaluateForKeysOf(GetLimbPartId(record, limb), record, *master, time);
+void EvaluateRig(KavMaster* rig, SkeletonRecord& record, const LimbRecord& limb, int time) {
+    if (rig)
+        EvaluateForKeysOf(GetLimbPartId(record, limb), record, *rig, time);
     else
         EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, true);
@@ -44,7 +44,7 @@ void EvaluateRig(KavMaster* master, SkeletonRecord& record, const LimbRecord& li
 
 // Where the key holds the hand or foot, in the posture that the rig has at its time. With convert that is the
 // posture of the rotations alone.
-void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int i, bool convert) {
+void RenewHold(KavMaster* rig, SkeletonRecord& record, LimbRecord& limb, int i, bool convert) {
     LimbKeyRecord& key = limb.keys.records.Edit(i);
     const int time = limb.keys.track->keys[i].time;
     const float blend = key.ikBlend;
@@ -53,7 +53,7 @@ void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int 
         key.ikBlend = 0;
         key.ikSpace = key.ikJoinedPivot = 0;
     }
-    EvaluateRig(master, record, limb, time);
+    EvaluateRig(rig, record, limb, time);
     if (convert && !IsLegLimb(limb)) TakeEndOrientation(limb);
     Vec toEnd;
     LimbKeyRecord& pose = limb.current;
@@ -65,23 +65,23 @@ void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int 
 }
 
 // Tells whether one that holds the limb got another pose.
-bool ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
+bool ResetKeys(KavMaster* rig, SkeletonRecord& record, LimbRecord& limb, bool convert) {
     LimbKeyList& list = limb.keys;
     bool isChanged = false;
     const int part = GetLimbPartId(record, limb);
     for (int i = 0; i < int(list.records.size()); ++i) {
         const int time = list.track->keys[i].time;
-        if (master) {
-            UpdateIKObjectMatrices(*master, time);
-            UpdatePlacementFromParent(*master, time);
+        if (rig) {
+            UpdateIKObjectMatrices(*rig, time);
+            UpdatePlacementFromParent(*rig, time);
         }
-        EvaluateRig(master, record, limb, time);
+        EvaluateRig(rig, record, limb, time);
         Point held = list.records[i].firstPivot;
         const bool isPlanted = StaysPlanted(limb, i), isOutOfReach = HoldsOutOfReach(limb, i);
         // An arm is posed by the place of such a key also where that doesn't hold it yet.
         const bool isHeld =
             HoldsPlace(list.records[i]) || (convert && list.records[i].ikSpace == kObjectSpace);
-        if (isHeld) RenewHold(master, record, limb, i, convert);
+        if (isHeld) RenewHold(rig, record, limb, i, convert);
         if (isPlanted) held = limb.current.firstPivot;
         isChanged = isChanged || (isHeld && !IsSamePose(limb.current, list.records[i]));
         SetPartKeyAtTime(record, part, time, SetKeyOnly, list.track->keys[i].linkTracks);
@@ -94,9 +94,9 @@ bool ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool
     return isChanged;
 }
 
-bool HasIKObject(const KavMaster& master, const SkeletonRecord& record, const LimbRecord& limb) {
+bool HasIKObject(const KavMaster& rig, const SkeletonRecord& record, const LimbRecord& limb) {
     const int part = GetLimbPartId(record, limb);  // the objects are in the order of the arms, then the legs
-    return master.ik.ikObjects[part < part::LeftLeg ? part : part - 2];
+    return rig.ik.ikObjects[part < part::LeftLeg ? part : part - 2];
 }
 
 // The posture with the pivots that belong to the key's time. The orientation is what the key holds, in the
@@ -152,7 +152,7 @@ HeldRun FindHeldRun(const LimbKeyList& list, int time) {
     return run;
 }
 
-void SolveHeldRuns(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, const ChangedTimes& times) {
+void SolveHeldRuns(KavMaster& rig, SkeletonRecord& record, LimbRecord& limb, const ChangedTimes& times) {
     LimbKeyList& list = limb.keys;
     const Unanchored now(limb);
     int solved = 0;  // where the last run ends
@@ -161,7 +161,7 @@ void SolveHeldRuns(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, 
              i >= 0 && i < int(list.records.size()) && list.track->keys[i].time <= changed.End(); ++i) {
             if (i < solved) continue;
             const HeldRun run = FindHeldRun(list, std::max(list.track->keys[i].time, changed.Start()));
-            for (int k = run.first; k < run.end; ++k) SolveHeldKey(master, record, limb, k, true);
+            for (int k = run.first; k < run.end; ++k) SolveHeldKey(rig, record, limb, k, true);
             solved = run.end;
         }
     list.EnforceQuatContinuity();
@@ -170,53 +170,53 @@ void SolveHeldRuns(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, 
 
 }  // namespace
 
-void SolveHeldKey(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int i, bool withSubAnims) {
+void SolveHeldKey(KavMaster& rig, SkeletonRecord& record, LimbRecord& limb, int i, bool withSubAnims) {
     LimbKeyList& list = limb.keys;
     const int time = list.track->keys[i].time;
-    UpdatePlacementFromParent(master, time);
-    EvaluateRig(withSubAnims ? &master : nullptr, record, limb, time);
-    if (HasIKObject(master, record, limb)) UpdateLimbFromIKObject(master, GetLimbPartId(record, limb), time);
+    UpdatePlacementFromParent(rig, time);
+    EvaluateRig(withSubAnims ? &rig : nullptr, record, limb, time);
+    if (HasIKObject(rig, record, limb)) UpdateLimbFromIKObject(rig, GetLimbPartId(record, limb), time);
     StoreHeldPosture(record, limb, i);
     list.EnforceQuatContinuityNear(i - kNear, i + kNear);
     list.EnforceLinkQuatContinuityInRange(i - kNear, i + kNear);
 }
 
-void ResetLimbKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
+void ResetLimbKeys(KavMaster* rig, SkeletonRecord& record, LimbRecord& limb, bool convert) {
     const auto& keys = limb.keys.records;
     const bool isHeld = std::any_of(keys.begin(), keys.end(),
                                     [](const LimbKeyRecord& key) { return key.ikSpace == kObjectSpace; });
     if (keys.empty() || (!convert && !isHeld)) return;
     const int anchored = std::exchange(limb.holdFlag, 0);
     // A key that joins the pivot of the one before it needs that one as it will be.
-    const bool isConverted = convert && ResetKeys(master, record, limb, true);
-    const bool isChanged = ResetKeys(master, record, limb, false) || isConverted;
+    const bool isConverted = convert && ResetKeys(rig, record, limb, true);
+    const bool isChanged = ResetKeys(rig, record, limb, false) || isConverted;
     if (isHeld && isChanged && limb.keys.eulerMode)
         RecomputePartTangents(record, GetLimbPartId(record, limb), false);
     limb.holdFlag = anchored;
 }
 
-void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master) {
+void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* rig) {
     const SwitchedOnLayer itself(record);
     const auto reset = [&](LimbRecord& limb) {
-        const bool isSolvedOnLayer = limb.retargetState && master && HasIKObject(*master, record, limb);
-        if (!isSolvedOnLayer) ResetLimbKeys(master, record, limb, false);
+        const bool isSolvedOnLayer = limb.retargetState && rig && HasIKObject(*rig, record, limb);
+        if (!isSolvedOnLayer) ResetLimbKeys(rig, record, limb, false);
     };
     for (LimbRecord& leg : record.legs) reset(leg);
     for (int i = 0; i < record.armCount; ++i) reset(record.arms[i]);
 }
 
-void ResetFollowersKeys(SkeletonRecord& record, KavMaster& master, bool convert) {
+void ResetFollowersKeys(SkeletonRecord& record, KavMaster& rig, bool convert) {
     for (int part : {part::RightLeg, part::LeftLeg, part::RightArm, part::LeftArm})
-        if (PartExists(record, part) && GetIKObject(master, part))
-            ResetLimbKeys(&master, record, *GetLimbRecordOfPart(record, part), convert);
+        if (PartExists(record, part) && GetIKObject(rig, part))
+            ResetLimbKeys(&rig, record, *GetLimbRecordOfPart(record, part), convert);
 }
 
-void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int time, bool keepKey) {
+void UpdateIKKeyRun(KavMaster& rig, SkeletonRecord& record, LimbRecord& limb, int time, bool keepKey) {
     LimbKeyList& list = limb.keys;
     if (FindHeldRun(list, time).IsEmpty()) return;
     const int part = GetLimbPartId(record, limb);
     const Unanchored now(limb);
-    UpdatePlacementFromParent(master, time);
+    UpdatePlacementFromParent(rig, time);
     const int i = list.track->FindKeyAtOrBeforeTime(time);
     if (!keepKey && list.track->keys[i].time == time && IsHeld(list.records[i])) {
         TakeHoldOfKey(limb.current, list.records[i]);
@@ -227,23 +227,23 @@ void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb,
     list.EnforceQuatContinuity();
     list.EnforceLinkQuatContinuity();
     if (KeysSetTogether* all = KeysSetTogether::FindOf(record)) {
-        all->AddFollowUp(part, time, [&master, &record, part](const ChangedTimes& times) {
-            SolveHeldRuns(master, record, *GetLimbRecordOfPart(record, part), times);
+        all->AddFollowUp(part, time, [&rig, &record, part](const ChangedTimes& times) {
+            SolveHeldRuns(rig, record, *GetLimbRecordOfPart(record, part), times);
         });
         return;
     }
-    SolveHeldRuns(master, record, limb, {Interval(time, time)});
-    EvaluatePostureWithSubAnims(record, master, time, 1);
+    SolveHeldRuns(rig, record, limb, {Interval(time, time)});
+    EvaluatePostureWithSubAnims(record, rig, time, 1);
     RunForwardKinematics(record, true);
 }
 
-void UpdateFirstIKKey(SkeletonRecord& record, KavMaster& master, LimbRecord& limb) {
+void UpdateFirstIKKey(SkeletonRecord& record, KavMaster& rig, LimbRecord& limb) {
     LimbKeyList& list = limb.keys;
     if (list.records.empty()) return;
     list.EnforceQuatContinuity();
     list.EnforceLinkQuatContinuity();
     if (!IsHeld(list.records[0])) return;
-    SolveHeldKey(master, record, limb, 0, false);
+    SolveHeldKey(rig, record, limb, 0, false);
     list.EnforceQuatContinuity();
     list.EnforceLinkQuatContinuity();
 }

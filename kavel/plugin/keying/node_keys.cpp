@@ -23,12 +23,12 @@
 namespace kavel {
 
 NodeKeys::NodeKeys(const KavSlaveControl& control) {
-    KavMaster* master = control.master;
-    if (!master || !master->records.record) return;
+    KavMaster* rig = control.master;
+    if (!rig || !rig->records.record) return;
     if (!IsStandardPartId(control.part) && !IsXtraId(control.part)) return;
-    record = master->records.record;
+    record = rig->records.record;
     track = GetPartKeyTrack(*record, control.part);
-    linkTrack = GetLinkTrackIndex(*master, control.part, control.link, 0);
+    linkTrack = GetLinkTrackIndex(*rig, control.part, control.link, 0);
     linkTracks = LinkTrackBit(linkTrack);
 }
 
@@ -53,18 +53,18 @@ void NodeKeys::SetTime(Key& key, int time) const {
     std::fill_n(key.linkTimes, kMaxLinkTracks, time);
 }
 
-void FollowPartBetweenKeys(KavMaster& master, int part) {
-    if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(master);
+void FollowPartBetweenKeys(KavMaster& rig, int part) {
+    if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(rig);
 }
 
-bool IsMotionFromClips(const KavMaster& master) {
-    return IsDrivenByMotionFlow(master) || master.modes.mixerMode;
+bool IsMotionFromClips(const KavMaster& rig) {
+    return IsDrivenByMotionFlow(rig) || rig.modes.mixerMode;
 }
 
 bool MayEditKeys(const KavSlaveControl& control) {
-    KavMaster* master = control.master;
-    return master && master->records.record && !master->records.record->figureMode &&
-           !master->IsBaseWithLayersAndSwitches();
+    KavMaster* rig = control.master;
+    return rig && rig->records.record && !rig->records.record->figureMode &&
+           !rig->IsBaseWithLayersAndSwitches();
 }
 
 bool AcceptsEdit(const KavSlaveControl& control) {
@@ -80,8 +80,8 @@ bool HasSelectedFootsteps(const SkeletonRecord& record) {
     return record.footsteps.startSelected.AnySet() || record.footsteps.endSelected.AnySet();
 }
 
-void BeginTimeEdit(KavMaster& master, KeyTrack& track) {
-    if (!master.edits.linksSynced) SyncLinkKeyTimes(master);
+void BeginTimeEdit(KavMaster& rig, KeyTrack& track) {
+    if (!rig.edits.linksSynced) SyncLinkKeyTimes(rig);
     if (track.separateTracks) track.linkTimesInUse = 1;
 }
 
@@ -90,10 +90,8 @@ Interval RoomOfKey(const NodeKeys& keys, int i) {
     const int frame = GetTicksPerFrame();
     int first = 0, last = LATEST_FRAME * frame;
     if (!keys.record->freeForm) keys.record->footsteps.GetTimeRange(&first, &last);
-    const int previous = keys.track->PrevKeyInLinkTracks(i, keys.linkTracks),
-              next = keys.track->NextKeyInLinkTracks(i, keys.linkTracks);
-    if (previous != i) first = keys.track->keys[previous].time + frame;
-    if (next != i) last = keys.track->keys[next].time - frame;
+    if (i > 0) first = keys.track->keys[i - 1].time + frame;
+    if (i + 1 < keys.track->GetNumKeys()) last = keys.track->keys[i + 1].time - frame;
     return {first, last};
 }
 

@@ -49,27 +49,27 @@ bool IsChainModeActive() {
 }
 
 // False: nothing is selected.
-bool CollectRequest(KavMaster& master, const KeyCommand& command, KeyRequest& request) {
+bool CollectRequest(KavMaster& rig, const KeyCommand& command, KeyRequest& request) {
     const int part = command.part, link = command.link;
-    if (part < 0 && !CollectSelectedParts(master, request.parts)) return false;
+    if (part < 0 && !CollectSelectedParts(rig, request.parts)) return false;
     if (part < 0 || link < 0)
-        BuildSelectedLinkMasks(master, request.masks, command.wholeChains || IsLinkSpreadModeActive());
+        BuildSelectedLinkMasks(rig, request.masks, command.wholeChains || IsLinkSpreadModeActive());
     const auto add = [&](int id) {
         if (int* flag = request.parts.Of(id)) *flag = 1;
         LinkTrackSet* mask = link < 0 ? nullptr : request.masks.Of(id);
         if (mask)
-            *mask = LinkTrackBit(GetLinkTrackIndex(*master.records.record, id, link, true)) |
-                    GetAlsoEditedLinkTracks(*master.records.record, id, link);
+            *mask = LinkTrackBit(GetLinkTrackIndex(*rig.records.record, id, link, true)) |
+                    GetAlsoEditedLinkTracks(*rig.records.record, id, link);
     };
     if (part >= 0) add(part);
     for (int other : command.others) add(other);
     return true;
 }
 
-bool MayRemoveKeys(KavMaster& master) {
-    const SkeletonRecord& record = *master.records.record;
-    const int refusal = IsDrivenByMotionFlow(master)              ? text::LeaveMotionFlowFirst
-                        : master.modes.mixerMode                  ? text::MixerMovesRig
+bool MayRemoveKeys(KavMaster& rig) {
+    const SkeletonRecord& record = *rig.records.record;
+    const int refusal = IsDrivenByMotionFlow(rig)                 ? text::LeaveMotionFlowFirst
+                        : rig.modes.mixerMode                     ? text::MixerMovesRig
                         : record.figureMode                       ? text::LeaveFigureModeFirst
                         : record.footsteps.HasInactiveFootsteps() ? text::KeysForNewFootstepsFirst
                                                                   : 0;
@@ -77,17 +77,17 @@ bool MayRemoveKeys(KavMaster& master) {
     return !refusal;
 }
 
-void TakeExtraTracksOff(KavMaster& master, const PartFlags& parts, int t) {
+void TakeExtraTracksOff(KavMaster& rig, const PartFlags& parts, int t) {
     std::vector<int> ids;
-    for (int part = -1; NextPartId(*master.records.record, part);)
+    for (int part = -1; NextPartId(*rig.records.record, part);)
         if (parts.Has(part)) ids.push_back(part);
-    kavel::TakeExtraTracksOff(master, ids, t);
+    kavel::TakeExtraTracksOff(rig, ids, t);
 }
 
 // A limb that is solved when the layers are summed is keyed as it stands.
-bool HasRetargetedLimb(KavMaster& master, const PartFlags& parts) {
+bool HasRetargetedLimb(KavMaster& rig, const PartFlags& parts) {
     return std::any_of(kLimbs.begin(), kLimbs.end(), [&](int limb) {
-        return parts.Has(limb) && GetIKObject(master, limb) && master.GetLimbRetargetState(limb);
+        return parts.Has(limb) && GetIKObject(rig, limb) && rig.GetLimbRetargetState(limb);
     });
 }
 
@@ -96,19 +96,19 @@ void Evaluate(SkeletonRecord& record, int t) {
     RunForwardKinematics(record, true);
 }
 
-void TellKeysChanged(KavMaster& master, int t) {
-    if (t != master.evaluation.evalTime) ForgetPose(master);  // the record shows the key's time
-    TellPosedRigChanged(master, RigChange::Motion);
+void TellKeysChanged(KavMaster& rig, int t) {
+    if (t != rig.evaluation.evalTime) ForgetPose(rig);  // the record shows the key's time
+    TellPosedRigChanged(rig, RigChange::Motion);
 }
 
 // The posture that is keyed now. Somebody may have asked since where a node is at another time.
-void ShowPostureOf(KavMaster& master, int now) {
-    if (master.records.record && !master.records.record->figureMode && master.evaluation.evalTime != now)
-        PoseRigAt(master, now);
+void ShowPostureOf(KavMaster& rig, int now) {
+    if (rig.records.record && !rig.records.record->figureMode && rig.evaluation.evalTime != now)
+        PoseRigAt(rig, now);
 }
 
-bool HasAnyIKObject(const KavMaster& master) {
-    for (INode* object : master.ik.ikObjects)
+bool HasAnyIKObject(const KavMaster& rig) {
+    for (INode* object : rig.ik.ikObjects)
         if (object) return true;
     return false;
 }
@@ -167,8 +167,8 @@ bool SetPartKeyNow(KavMaster& rig, const KeyCommand& command) {
 bool KeyPartsAt(KavMaster& rig, int t, int part, int link) {
     rig.edits.editedDuringDrag = 0;
     KeyRequest request;
-    if (!MaySetKeys(rig, t) ||
-        !CollectRequest(rig, {part, link}, request) || !FilterKeyableParts(rig, request.parts, true, true))
+    if (!MaySetKeys(rig, t) || !CollectRequest(rig, {part, link}, request) ||
+        !FilterKeyableParts(rig, request.parts, true, true))
         return false;
     SkeletonRecord& record = *rig.records.record;
     if (HasNoFootsteps(rig)) EnterFreeForm(rig);

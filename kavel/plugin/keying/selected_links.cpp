@@ -22,24 +22,23 @@ int PartnerOf(int part) {
 namespace {
 
 template <typename IsChosen>
-LinkTrackSet MaskOfLinks(KavMaster& master, int part, bool force, IsChosen isChosen) {
+LinkTrackSet MaskOfLinks(KavMaster& rig, int part, bool force, IsChosen isChosen) {
     if (!IsStandardPartId(part) && !IsXtraId(part)) return {};
     LinkTrackSet mask;
-    for (int link = 0, count = CountAllLinks(master, part); link < count; ++link) {
-        if (isChosen(link))
-            mask |= LinkTrackBit(GetLinkTrackIndex(*master.records.record, part, link, force));
+    for (int link = 0, count = CountAllLinks(rig, part); link < count; ++link) {
+        if (isChosen(link)) mask |= LinkTrackBit(GetLinkTrackIndex(*rig.records.record, part, link, force));
     }
     return mask;
 }
 
 }  // namespace
 
-std::vector<int> GetSelectedLimbs(KavMaster& master) {
+std::vector<int> GetSelectedLimbs(KavMaster& rig) {
     bool isSelected[part::StandardCount] = {};
     Interface* host = GetCOREInterface();
     for (int i = 0; i < host->SelectedCount(); ++i) {
         int part = 0, link = 0, limb = 0, digits = 0;
-        if (GetMasterPartLink(host->SelectedNode(i), &part, &link) == &master &&
+        if (GetMasterPartLink(host->SelectedNode(i), &part, &link) == &rig &&
             GetLimbGroupParts(part, &limb, &digits))
             isSelected[limb] = true;
     }

@@ -192,7 +192,7 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
     if (!record.freeForm)
         retimed.moveFootsteps ? FollowRetimedKeys(record, part, retimed) : RecordKeyFootstepPhases(record);
     if (record.layerBelow) return;
-    for (LimbRecord* limb : retimed.limbs) PartFromFormerPlaces(record, *limb);
+    for (LimbRecord* limb : retimed.limbs) FollowFormerPivots(record, *limb);
     if (retimed.moveFootsteps) Evaluate(master);
     RegroupLinkTrackKeys(master, false);
     RecordKeyFootstepPhases(record);

@@ -65,10 +65,11 @@ Value* addTavoMixer(Value** args, int count) {
     Tab<NodeAndAnims*> tracks = TracksOfArray(array);
     INodeTab nodes = NodesOfArray(array);
     const char* const name = args[1]->as_text();
+    const bool isEmpty = tracks.Count() + nodes.Count() == 0;
     const bool isMade = tracks.Count() ? TheTavoMixerManager.AddTavoMixer(tracks, name)
-                                       : nodes.Count() && TheTavoMixerManager.AddTavoMixer(nodes, name);
+                                       : !isEmpty && TheTavoMixerManager.AddTavoMixer(nodes, name);
     if (!isMade) Warn(text::NoHostMixer);
-    return tracks.Count() || nodes.Count() ? boolean(isMade) : &undefined;
+    return isEmpty ? &undefined : boolean(isMade);
 }
 
 RigPrimitive primitives[] = {

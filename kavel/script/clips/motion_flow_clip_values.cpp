@@ -219,7 +219,8 @@ Value* TSTransition::deleteTranInfo(Value** args, int count) {
     const int index = args[0]->as_int();
     if (index < 0 || index >= int(transition.tranInfos.size())) RaiseError(text::IndexOutOfRange, args[0]);
     Flow().DeleteTranInfo(transition, index);
-    transition.ShiftTranInfo(index > 0 ? index - 1 : 0, 0);
+    const int last = int(transition.tranInfos.size()) - 1;
+    transition.ShiftTranInfo(index > 0 ? index - 1 : std::min(transition.currentTranInfo, last), 0);
     transition.UpdateUI(false);
     ShowChanges();
     return &ok;

@@ -235,7 +235,7 @@ Value* TSMoFlow::newSnippet(Value** args, int count) {
     const bool loads = BooleanKeyword(args, count, n_load, true);
     const bool redraws = BooleanKeyword(args, count, n_redraw, true);
     Snippet* clip = flow.NewSnippet(args[0]->as_file_name(), int(place.x), int(place.y), false, false);
-    if (loads && !flow.LoadSnippetMotion(*clip)) Warn(text::FileFailed, args[0]);
+    if (loads) FileAnswer(flow.LoadSnippetMotion(*clip), args[0]);
     if (redraws) flow.UpdateGraph();
     return new TSSnippet(controller, clip->id);
 }

@@ -140,14 +140,13 @@ Value* TSMXtrack::getClip(Value** args, int count) {
     ExpectArguments("getClip", 1, count);
     MXtrack& track = Get();
     const int index = IndexArgument("getClip <index:integer>", args[0]);
-    const bool hasTransitions = track.tracktype == kTransitionTrack;
-    if (hasTransitions) track.RebuildTransitions();
     std::vector<const MXclip*> clips;
-    if (hasTransitions)
+    if (track.tracktype == kTransitionTrack) {
+        track.RebuildTransitions();
         for (const auto& played : track.transitions) clips.push_back(played.clip);
-    track.ForEachClip([&](const MXclip& clip) {
-        if (!hasTransitions || !clip.inTransitionList) clips.push_back(&clip);
-    });
+    } else {
+        track.ForEachClip([&](const MXclip& clip) { clips.push_back(&clip); });
+    }
     if (index < 0 || index >= int(clips.size())) return NumberAnswer(false, args[0]);
     return TSMXclip::Intern(owner, clips[index]->id);
 }

@@ -383,7 +383,8 @@ class Compiler {
             case Token::NAME: return literal(line, [name = lexer.take().name] { return name; });
             case Token::WORD: {
                 if (Value* value = constant(next.name)) {
-                    lexer.take();
+                    const std::string word = lexer.take().text;
+                    if (goes_on_with("=")) fail("cannot be assigned: " + word, line);
                     return literal(line, [value] { return value; });
                 }
                 if (is_reserved(next.name)) unexpected("a value");

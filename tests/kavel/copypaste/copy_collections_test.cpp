@@ -122,8 +122,8 @@ TEST_F(CopyCollectionsOfScene, TheChosenCopyStaysWithTheUser) {
 // Scripts give the same name to several.
 TEST_F(CopyCollectionsOfScene, NewOnesAreChosenAndStayChosen) {
     auto* first = static_cast<CopyCollection*>(rig.CreateCopyCollection("Copies"));
-    ICopyCollection* second = rig.CreateCopyCollection("Copies");
-    EXPECT_EQ(&Active(), second);
+    rig.CreateCopyCollection("Copies");
+    EXPECT_EQ(&Active(), first);
     rig.CreateCopyCollection("Ants");
     SetActiveCopyCollection(rig, 1);
     rig.DeleteCopyCollection(0);

@@ -380,6 +380,24 @@ TEST_F(ValueCurves, BendAStretchByItsMiddleHandle) {
     Draw(spine, {handles.startTime, handles.endTime}, "bent");
 }
 
+TEST_F(ValueCurves, BendAStretchOfANewLayerFromItsOwnValues) {
+    constexpr int Z = 2, MIDDLE = 15 * FRAME, END = 30 * FRAME;
+    KavMaster& rig = MakeMovingRig();
+    KavSlaveControl& forearm = Track(rig, part::LeftArm, 2);
+    curveDisplay.layerEdit = true;
+    const auto bend = [&](float by) {
+        for (int t : {0, MIDDLE, END}) forearm.AddNewKey(t, ADD_INTERPOLATED);
+        ASSERT_TRUE(Select(forearm, MIDDLE, Z));
+        User::Key(VK_ESCAPE, true);
+        HostUser::DragValues(&forearm, {by});
+        User::Key(VK_ESCAPE, false);
+    };
+    bend(10);
+    rig.CreateLayer(1, "Up");
+    bend(5);
+    EXPECT_NEAR(ValueAt(forearm, MIDDLE, Z), 5, 0.1f);
+}
+
 TEST_F(ValueCurves, BendAStretchWhoseMiddleHasNoKey) {
     constexpr int Z = 2;
     KavSlaveControl& height = Track(MakeMovingRig(), part::Vertical);

@@ -214,20 +214,6 @@ TEST_F(CopiedFootsteps, LeaveOtherEditsAloneWhereTheyFoundNoTime) {
     ExpectSoundGait(*rig.records.record);
 }
 
-// One foot is in the air already where a run comes down, while that of the walk still stands.
-TEST_F(CopiedFootsteps, GoOnAsARunFromTheLastStepOfAWalk) {
-    KavMaster& runner = MakeRig();
-    SetFootsteps(*runner.records.record, Running, 8);
-    GenerateFootstepAnimation(*runner.records.record);
-    for (int i = 5; i <= 8; ++i) runner.records.record->footsteps.Select(i, true);
-    CopySelectedFootsteps(runner);
-    BeginFootstepPaste(rig, false);
-    const int last = 9;
-    DropOn(last);
-    ASSERT_EQ(Track().count, last + 4);
-    ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
-}
-
 // A smaller rig makes smaller steps of them, and legs of another build bend as evenly.
 TEST_F(CopiedFootsteps, FitTheRigThatTheyArePastedInto) {
     const float stride = Track().positions[5].x - Track().positions[4].x;

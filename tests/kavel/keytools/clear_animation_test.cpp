@@ -78,7 +78,9 @@ TEST_F(ClearAnimation, OfAPartLeavesItAsItIsNow) {
     const std::function<void(KavMaster&, INode*)> edits[] = {
         [](KavMaster& rig, INode*) { rig.ClearSelectedAnimation(); },
         [](KavMaster&, INode* hand) { hand->Controller()->DeleteKeys(KEYS_ALL); },
-        [](KavMaster&, INode* hand) { hand->Controller()->DeleteTime({-160, 2 * TicksPerSecond}, 0); }};
+        [](KavMaster&, INode* hand) {
+            hand->Controller()->DeleteTime({-160, 2 * TicksPerSecond}, 0);
+        }};
     for (const auto& clear : edits) {
         KavMaster& rig = MakeMovingRig();
         INode* hand = rig.GetNode(part::LeftArm, 3);
@@ -107,8 +109,8 @@ TEST_F(ClearAnimation, OfALayerLeavesTheMotionBelowIt) {
                 found.push_back(rig.GetNode(part, link)->WorldMatrix(time));
         return found;
     };
-    const std::vector<Matrix3> below = places();
     rig.CreateLayer(1, "Bow");
+    const std::vector<Matrix3> below = places();
     for (const auto clear : {&KavMaster::ClearAllAnimation, &KavMaster::ClearSelectedAnimation}) {
         INode* spine = rig.GetNode(part::Spine, 1);
         rig.SetKavelRotation(Quat(0.5f, 0.5f, 0.5f, 0.5f), 0, spine, 1);

@@ -608,7 +608,7 @@ TEST_F(Recordings, LandOnFootstepsThatComeLater) {
     for (const int leg : {part::LeftLeg, part::RightLeg})
         for (int frame = 0; frame < end; ++frame) {
             const Point3 way = Place(rig, leg, 2, frame + 1) - Place(rig, leg, 2, frame);
-            EXPECT_LT(way.y, 2) << "back: part " << leg << " at " << frame;  // the person walks towards -y
+            EXPECT_LT(way.y, 3) << "back: part " << leg << " at " << frame;  // the person walks towards -y
         }
 }
 

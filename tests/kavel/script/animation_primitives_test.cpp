@@ -4,7 +4,7 @@ namespace {
 
 using AnimationPrimitives = RigScriptTest;
 
-TEST_F(AnimationPrimitives, ChangeAChainAtTheTimeOfTheScript) {
+TEST_F(AnimationPrimitives, ChangeAChainAtTheTimeSlider) {
     Use(MakeRig({.tailLinks = 3}));
     EXPECT_EQ(Run("tail = kavel.getNode com #tail link:2\n"
                   "within animate:true { for f in #[0f, 30f] { within time:f {\n"
@@ -12,7 +12,7 @@ TEST_F(AnimationPrimitives, ChangeAChainAtTheTimeOfTheScript) {
                   "within animate:true time:30f { kavel.zeroAll tail }\n"
                   "function rises f { within time:f { tail.transform[1][3] > 0 } }\n"
                   "#[rises 0f, rises 30f]"),
-              "#[true, false]");
+              "#[false, true]");
 }
 
 }  // namespace

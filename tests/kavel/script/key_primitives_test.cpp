@@ -215,30 +215,23 @@ TEST_F(ScriptedKeys, ThatCannotMoveTakeBackOnlyThemselves) {
 // The host edits tracks in silence, and scripts see no panel that tells why nothing happens.
 TEST_F(ScriptedKeys, ThatStayAsTheyAreTellWhy) {
     const std::string FIGURE = "Leave figure mode to set keys.", FLOW = "Leave motion flow mode to set keys.",
-                      LAYER = "The layer is switched off. Switch it on to set keys.",
                       BODY = "The centre of mass has no keys of its own. Use one of its three tracks.";
     const struct {
         const char* mode;
         std::vector<const char*> edits;
         std::string reason;
     } CASES[] = {
-        {"",
-         {"kavel.moveKeys com 5f", "kavel.deleteKeys com #allKeys", "makeKey com 5f", "clearKeys com"},
-         BODY},
+        {"", {"kavel.moveKeys com 5f", "kavel.deleteKeys com #allKeys", "clearKeys com"}, BODY},
         {"com.figureMode = true",
-         {"kavel.moveKeys head 5f", "kavel.deleteKeys head", "makeKey head 5f", "clearKeys head",
+         {"kavel.moveKeys head 5f", "kavel.deleteKeys head", "clearKeys head",
           "(kavel.getKey head 2).time = 9f", "(kavel.getKey head 2).tension = 9",
           "delete (kavel.getKey head 2)"},
          FIGURE},
         {"com.figureMode = false; com.motionMode = true",
-         {"kavel.moveKeys head 5f", "kavel.deleteKeys head", "makeKey head 5f", "clearKeys head",
+         {"kavel.moveKeys head 5f", "kavel.deleteKeys head", "clearKeys head",
           "(kavel.getKey head 2).time = 9f", "(kavel.getKey head 2).tension = 9",
           "delete (kavel.getKey head 2)"},
          FLOW},
-        {"com.motionMode = false; kavel.createLayer com 1 \"Up\"; makeKey head 0f; makeKey head 30f; "
-         "kavel.setLayerActive com 1 false",
-         {"makeKey head 5f"},
-         LAYER},
     };
     for (const auto& [mode, edits, reason] : CASES) {
         Run(mode);

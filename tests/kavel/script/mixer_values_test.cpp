@@ -94,7 +94,7 @@ TEST_F(MixerValues, EditWhatTheyStandFor) {
 TEST_F(MixerValues, GiveAClipWhoseFileIsMissingAnotherOne) {
     const std::string scene = testing::TempDir() + "missing.scene", file = testing::TempDir() + "missing.kav";
     Run("kavel.saveKavFile com \"" + file + "\"; lost = \"" + file + "\"; scene = \"" + scene + "\"");
-    Run("track.tracktype = #transtrack; appendClip track lost true 0f; appendClip track walk true 0f; saveScene scene");
+    Run("track.tracktype = #layertrack; appendClip track lost true 0f; saveScene scene");
     const std::string name = mixer->master->GetRootName();
     std::filesystem::rename(file, file + ".moved.kav");
     GetReservoir().Clear();
@@ -102,10 +102,10 @@ TEST_F(MixerValues, GiveAClipWhoseFileIsMissingAnotherOne) {
     Run("openScene scene; com = (findNode \"" + name + "\").controller");
     ASSERT_EQ(core->LogEntries().size(), 1u);
     EXPECT_NE(core->LogEntries()[0].text.find(file), std::string::npos);
-    Expect({{"track = getTrack (getTrackgroup com.mixer 1) 1; track.numTransClips", "2"},
-            {"clip = getClip track 3; clip.fileName == lost", "true"},
-            {"loadFile clip #singleClip (lost + \".moved.kav\") true; track.numTransClips", "3"},
-            {"getClip track 4", "false"}});
+    Expect({{"track = getTrack (getTrackgroup com.mixer 1) 1; track.numClips", "2"},
+            {"clip = getClip track 2; clip.fileName == lost", "true"},
+            {"loadFile clip #singleClip (lost + \".moved.kav\") true; clip.fileName", ".moved.kav"},
+            {"getClip track 3", "false"}});
 }
 
 TEST_F(MixerValues, KnowWhenTheirRecordIsGone) {

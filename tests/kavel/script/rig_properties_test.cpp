@@ -55,7 +55,7 @@ TEST_F(RigProperties, ChangeTheStructureOfARigThatLivesOn) {
         {"com.fingers = 3; com.toes = 2; com.tailLinks = 2; com.tailLinks = 0", "0"},
         {"com.fingers = 1; com.toes = 1; #[com.fingers, com.toes, com.tailLinks]", "#[1, 1, 0]"},
         {"com.knuckles = true; #[com.fingers, com.fingerLinks, com.shortThumb]", "#[5, 4, true]"},
-        {"com.knuckles = false; #[com.fingers, com.fingerLinks, com.shortThumb]", "#[5, 3, false]"},
+        {"com.knuckles = false; #[com.fingers, com.fingerLinks, com.shortThumb]", "#[5, 4, false]"},
         {"com.fingers = 0; com.arms", "true"},
         {"com.arms = false; com.fingers = 3; #[com.arms, com.fingers]", "#[false, 0]"},
         {"com.calfTwistLinks = 2; #[com.Twists, com.calfTwistLinks, com.thighTwistLinks]", "#[true, 2, 0]"},

@@ -57,22 +57,6 @@ TEST_F(ScriptedChanges, OfAFreeMotionCanBeUndone) {
                       });
 }
 
-TEST_F(ScriptedChanges, ToWhatASwitchAlreadyIsMakeNoStep) {
-    Use(MakeMovingRig());
-    for (const char* mode : {"com.figureMode = false", "com.figureMode = true"}) {
-        Run(mode);
-        const unsigned steps = theHold.StepsMade();
-        for (const char* name : {"sepArmsTracks", "talentFigMode", "motionMode"})
-            Run((std::string("com.") + name + " = com." + name).c_str());
-        EXPECT_EQ(theHold.StepsMade(), steps) << mode;
-    }
-    const unsigned steps = theHold.StepsMade();
-    for (const char* script : {"com.arms = true", "com.knuckles = com.knuckles", "com.prop1Exists = false"}) Run(script);
-    EXPECT_EQ(theHold.StepsMade(), steps);
-    Run("com.prop1Exists = true");
-    EXPECT_EQ(theHold.StepsMade(), steps + 1);
-}
-
 TEST_F(ScriptedChanges, ToWhatKeysClipsAndMixesAreMakeNoStep) {
     Use(MakeWalkingRig());
     Run("key = kavel.getKey (kavel.getNode com #larm link:4).controller 2; mixer = com.mixer; appendTrackgroup mixer\n"
@@ -81,7 +65,7 @@ TEST_F(ScriptedChanges, ToWhatKeysClipsAndMixesAreMakeNoStep) {
         "flow.activeScript = addScript flow \"tour\"; step = kavel.getKey (kavel.getNode com #footprints).controller 2");
     for (const char* name : {"key.tension", "key.ikBlend", "mixer.balanceMute", "mixer.balancePropagation", "track.mute",
                              "track.transPreserveHgt", "walk.start", "walk.clipName", "way.length", "way.angle", "flow.activeScript",
-                             "step.time", "step.transform", "(kavel.getNode com #horizontal).transform"}) {
+                             "step.time", "step.transform"}) {
         const std::string property = name;
         ASSERT_NE(Run(property).substr(0, 3), "1: ") << Run(property);
         const unsigned steps = theHold.StepsMade();

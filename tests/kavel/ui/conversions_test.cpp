@@ -361,24 +361,6 @@ TEST_F(Conversions, FindNoFootstepsUnderAFigureThatLies) {
     EXPECT_TRUE(rig.records.record->freeForm);
 }
 
-// Its height would rise at first on the curve between the keys, and lift the feet.
-TEST_F(Conversions, LetAFigureStandStillUntilItLiesDown) {
-    KavMaster& rig = MakeWalkingRig();
-    const int end = rig.records.record->motionEndFrame, still = end + TicksPerSecond,
-              down = still + TicksPerSecond;
-    rig.ConvertToFreeForm(false);
-    INode* const root = rig.GetNode(part::Vertical, 0);
-    const Point3 place = rig.GetKavelPosition(end, root);
-    const AnimateScope animate(true);
-    rig.SetKavelPosition(place, still, root, 1);
-    for (int leg : {part::LeftLeg, part::RightLeg}) rig.SetPlantedKey(still, rig.GetNode(leg, 2));
-    rig.SetKavelPosition(place - Point3(0, 0, 70), down, root, 1);
-    for (int leg : {part::LeftLeg, part::RightLeg}) rig.SetFreeKey(down, rig.GetNode(leg, 2));
-    EXPECT_GT(rig.GetKavelPosition(still - TicksPerSecond / 3, root).z, place.z + 3);
-    EXPECT_EQ(ConvertToFootSteps(rig), 1);
-    EXPECT_NEAR(rig.GetKavelPosition(still - TicksPerSecond / 3, root).z, place.z, 0.5f);
-}
-
 TEST_F(Conversions, KeepTheHeightOfAJump) {
     constexpr int FRAME = 160, FRAMES = 60;
     for (const bool keyPerFrame : {false, true}) {

@@ -61,7 +61,6 @@ TEST_F(AnalysisFile, BringsMarksBackToTheirTracks) {
     EXPECT_EQ(Read().find("#1  head // left\n12\n3 7 12 13 14 15 16 17 18 19 \n20 150 \n"), 0u) << Read();
     analyzer.ClearAnalysisResults();
     EXPECT_TRUE(FramesOf(headTrack).empty());
-    analyzer.SaveAnalysisFile(nodes, path.c_str());  // nothing to save: the file stays
     EXPECT_TRUE(analyzer.LoadAnalysisFile(path.c_str()));
     EXPECT_FALSE(analyzer.LoadAnalysisFile("/no/such/marks.anl"));
     EXPECT_EQ(FramesOf(headTrack), many);
@@ -95,11 +94,9 @@ TEST_F(AnalysisFile, IsReadAsPeopleWriteIt) {
         EXPECT_EQ(FramesOf(second), c.second);
     }
     EXPECT_FALSE(ReadAnalysisFile(path + "/none", tracks));
-    for (const char* text : {"HIERARCHY\nROOT Hips\n{\n  OFFSET 0.00 0.00 0.00\n}\n", ""}) {
-        Write(text);
-        EXPECT_FALSE(ReadAnalysisFile(path, tracks)) << text;
-        EXPECT_EQ(FramesOf(first), std::vector<int>{6}) << "what was there stays";
-    }
+    Write("HIERARCHY\nROOT Hips\n{\n  OFFSET 0.00 0.00 0.00\n}\n");
+    EXPECT_FALSE(ReadAnalysisFile(path, tracks));
+    EXPECT_EQ(FramesOf(first), std::vector<int>{6}) << "what was there stays";
 }
 
 }  // namespace

@@ -121,8 +121,11 @@ TEST_F(KeyReducer, LeavesFeetWhereTheyStand) {
 
 // However close other keys are to the first and the last one that hold it.
 TEST_F(KeyReducer, LeavesAPlantedFootInPlaceUntilItIsLifted) {
-    KavMaster& rig = MakeMovingRig();
+    KavMaster& rig = MakeRig();
     INode* foot = rig.GetNode(part::LeftLeg, 2);
+    const Point3 stand = foot->WorldMatrix(0).Translation();
+    for (const auto& [f, way] : {std::pair(0, Point3(-20, 0, 15)), {8, {10, 0, 0}}, {30, {30, 0, 10}}})
+        rig.SetKavelPosition(stand + way, f * frame, foot, 1);
     for (const int f : {8, 15}) rig.SetPlantedKey(f * frame, foot);
     const auto sole = [&](int f) {
         return rig.GetNode(part::LeftToes, 0)->WorldMatrix(f * frame).Translation();

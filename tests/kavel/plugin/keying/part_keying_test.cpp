@@ -96,28 +96,18 @@ TEST_F(PartKeying, KeysThePoseOfTheTimeWhicheverWasShownLast) {
     EXPECT_TRUE(hand->WorldMatrix(10 * FRAME).Equals(now, 0.01f));
 }
 
-// Beside it the hand would jump from the one to the other.
-TEST_F(PartKeying, ReplacesAKeyThatIsLessThanAFrameAway) {
+// Also one that lies less than a frame away, as after a change of the frame rate.
+TEST_F(PartKeying, LeavesTheKeysBesideIt) {
     rig = &MakeRig();
     INode* hand = rig->GetNode(part::LeftArm, 3);
-    const int key = 33 * FRAME;
-    for (int time : {0, key, 2 * key}) rig->SetKey(time, hand, 0, 0, 0);
-    SetFrameRate(24);  // the second one lies between two frames now
-    const int near = RoundToFrame(key), between = near + GetTicksPerFrame() / 2;
-    for (const auto& [time, keys] : {std::pair(near, 3), std::pair(between, 4), std::pair(near, 3)}) {
-        const Point3 lifted = hand->WorldMatrix(time).Translation() + Point3(5, 10, 15);
-        ExpectStepUndoable(*rig, [&] { rig->SetKavelPosition(lifted, time, hand, 1); });
-        EXPECT_EQ(Keys(part::LeftArm), keys);
-        EXPECT_LT(Length(hand->WorldMatrix(time).Translation() - lifted), 0.1f);
+    for (int key = 1; key <= 3; ++key) {
+        rig->SetKavelPosition(hand->WorldMatrix(0).Translation() + Point3(5, 10, 15), key * FRAME / 2, hand,
+                              1);
+        EXPECT_EQ(Keys(part::LeftArm), key);
     }
-}
-
-TEST_F(PartKeying, LeavesTheFirstKeyWhereItIsFarBehind) {
-    rig = &MakeRig();
-    INode* hand = rig->GetNode(part::LeftArm, 3);
-    rig->SetKey(33 * FRAME, hand, 0, 0, 0);
-    SetFrameRate(24);  // it lies between two frames now
-    rig->SetKey(RoundToFrame(10 * FRAME), hand, 0, 0, 0);
+    core->SetTime(FRAME);
+    Select({{part::LeftArm, 3}});
+    SetPartKeyNow(*rig, {.removes = true});
     EXPECT_EQ(Keys(part::LeftArm), 2);
 }
 

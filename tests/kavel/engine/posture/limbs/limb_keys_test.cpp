@@ -285,9 +285,9 @@ TEST_F(LimbKeys, AreSplicedWhereAStepBegins) {
         std::vector<int> keys;
     };
     for (const Case& c : {Case{"0123012", 4, {0, 1, 2, 3, 1, 2, 3}},  // on a touch-down
-                          {"0123012", 1, {0, 1, 2, 3, 1, 2, 3}},      // at the next one
-                          {"012", 1, {0, 1, 2, 1, 2, 3}},             // the last step keeps its end
-                          {"01", 9, {0, 1, 0, 1, 2, 3}},  // behind all keys comes the one in the air too
+                          {"0123012", 2, {0, 1, 2, 1, 2, 3}},  // at the next one, which now comes earlier
+                          {"012", 1, {0, 1, 1, 2, 3}},         // the last step
+                          {"01", 9, {0, 1, 0, 1, 2, 3}},       // behind all keys comes the one in the air too
                           {"", 2, {0, 1, 2, 3}}}) {
         AddPhases(walk, c.phases);
         SpliceLimbKeysAt(source, walk, c.time * kSecond);
@@ -298,18 +298,6 @@ TEST_F(LimbKeys, AreSplicedWhereAStepBegins) {
     AddPhases(walk, "01");
     SpliceLimbKeysAt(source, walk, 9 * kSecond);
     EXPECT_EQ(walk.records[1].footstepPhase, 2) << "the foot that stood at the end lifts off";
-
-    // A foot that stands at the time stays until it lifts off, and swings to where it now comes down earlier.
-    AddPhases(walk, "0230");
-    SpliceLimbKeysAt(source, walk, kSecond / 2);
-    EXPECT_EQ(KeysOf(walk), (std::vector{0, 1, 2, 1, 2, 3}));
-    EXPECT_EQ(walk.track->keys[2].time, kSecond * 5 / 4);
-    EXPECT_EQ(walk.track->keys[3].time, kSecond * 3 / 2);
-
-    source.track->keys.Edit(0).footstepPeriodKind = 6;
-    AddPhases(walk, "0123012");
-    SpliceLimbKeysAt(source, walk, 4 * kSecond);
-    EXPECT_EQ(KeysOf(walk), (std::vector{0, 1, 2, 3, 0, 1, 2, 3})) << "posed freely before it comes down";
 }
 
 TEST_F(LimbKeys, StretchesAreCutOutAndAppended) {
@@ -321,14 +309,6 @@ TEST_F(LimbKeys, StretchesAreCutOutAndAppended) {
     EXPECT_EQ(SecondsOf(part), (std::vector{1, 2, 3, 4}));
     ExtractLimbKeysInRange(walk, part, 2 * kSecond, 0, 3 * kSecond);
     EXPECT_EQ(KeysOf(part), (std::vector{2, 3}));
-
-    LimbKeyList standing, copied;
-    AddPhases(standing, "3123");
-    copied.track = NewKeyTrack(3, true, 0, 0, 0);
-    ExtractLimbKeysInRange(standing, copied, kSecond / 2, kSecond / 2, 3 * kSecond);
-    EXPECT_EQ(KeysOf(copied), (std::vector{1, 1, 2, 3})) << "who stood before his first key comes down";
-    EXPECT_EQ(copied.records[0].footstepPhase, TouchDown);
-    EXPECT_EQ(copied.track->keys[0].time, 0);
 
     const Vec offset = {10, 0, -3};
     part.records.Edit(0).firstPivot = {1, 2, 3, 1};

@@ -1,5 +1,4 @@
-// Motion files are also read by rigs that stand elsewhere. While such a file is written, the motion has what these
-// need; then it is as it was.
+// Where the body of a motion is, for rigs that read it from a file and stand elsewhere.
 #pragma once
 
 #include <optional>
@@ -11,7 +10,8 @@ namespace kavel {
 struct SkeletonRecord;
 
 // Motion files hold no posture beside the keys. Where limbs hold a place, or the body has a way, another rig
-// has to know how the body stands to these: its feet would point backwards.
+// has to know how the body stands to these: its feet would point backwards. As long as this lives, the motion
+// has keys that tell it.
 class WithPlacedBody {
   public:
     explicit WithPlacedBody(SkeletonRecord& record);

@@ -1,4 +1,4 @@
-#include "kavel/files/motions/portable_keys.h"
+#include "kavel/files/motions/placed_body.h"
 
 #include <algorithm>
 
