@@ -68,13 +68,11 @@ void TVCurveHandler::SetCurve(std::unique_ptr<TVBaseCurve> made) {
 }
 
 void TVCurveHandler::MarkStale() {
-    DropShownGhost();
     state = SAMPLES_STALE;
     changedTimes.clear();
 }
 
 void TVCurveHandler::MarkStale(const ChangedTimes& stretches) {
-    DropShownGhost();
     if (state == SAMPLES_STALE) return;
     state = SAMPLES_STALE_AT_TIMES;
     MergeChangedIntervals(changedTimes, stretches);
@@ -110,6 +108,7 @@ void TVCurveHandler::SetReferenceSpace(PositionReferenceMode mode, INode* node) 
     if (posRefMode == mode && posRefNode.Get() == node) return;
     posRefMode = mode;
     posRefNode = node ? WeakReference(node) : WeakReference();
+    DeleteGhostCurve();
     MarkStale();
 }
 
@@ -163,11 +162,11 @@ int TVCurveHandler::PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& 
     const CurveView view{dimension, graph, timeZoom, timeScroll, valueZoom, valueScroll};
     bool isDrawn = true;
     if (curve) {
-        MarkChangedMotion(*controller);
+        if (ghost) curve->RefreshAfterEdit();  // the ghost goes if the curve looks otherwise now
         isGhostShown = ghost != nullptr;
         if (ghost) isDrawn = ghost->Draw(view, dc);
         // A paint may ask for the samples of the whole rig, and so replace this very curve.
-        isDrawn = curve->Paint(view, dc, paint, flags) && isDrawn;
+        if (curve) isDrawn = curve->Paint(view, dc, paint, flags) && isDrawn;
         constexpr int LABEL_X = 15, LABEL_Y = 20;
         if (curve && !curve->label.empty() && !IsMultiTrackSelection())
             DrawCurveLabelText(dc, graph.left + LABEL_X, graph.top + LABEL_Y, curve->label.c_str());

@@ -48,8 +48,9 @@ class TVCurveHandler : public ReferenceMaker {
     bool HasPendingEdit() const;  // a value curve was edited, and its drag has not ended
 
     // What is drawn behind and over the curve.
-    void CreateGhostCurves();  // of the curve as it was last shown, until the next edit
+    void CreateGhostCurves();  // of the curve as it was last shown, until it changes once more
     void DeleteGhostCurve();
+    bool HasShownGhost() const { return ghost && isGhostShown; }
     OurBaseAnalysis* GetAnalysisResult() const { return analysisResult.get(); }
     void SetAnalysisResult(std::unique_ptr<OurBaseAnalysis> result);  // null: none from now on
 
@@ -94,8 +95,6 @@ class TVCurveHandler : public ReferenceMaker {
     void SetReference(int i, ReferenceTarget* target) override;
 
   private:
-    void DropShownGhost();
-
     std::unique_ptr<TVBaseCurve> curve;
     struct {
         int curveKind = 0;

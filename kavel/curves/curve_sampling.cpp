@@ -86,21 +86,28 @@ bool MayPoseRig(const KavMaster& master) {
 struct StaleTrack {
     KavSlaveControl* track;
     ChangedTimes stretches;
+    std::optional<TrackSamples> shown;  // beside its ghost, which goes when they change
 };
+
+bool HaveSameValues(const TrackSamples& a, const TrackSamples& b) {
+    return a.positions.samples == b.positions.samples && a.rotations.samples == b.rotations.samples;
+}
 
 StaleTrack PrepareTrack(KavSlaveControl& track) {
     TVCurveHandler& handler = *track.curveHandler;
     TrackSamples& samples = *GetSamplesOf(track);
     const bool isWhole = PrepareIncrementalSampling(handler);
-    if (!isWhole && handler.state == SAMPLES_CURRENT) return {&track, {}};
-    if (!isWhole) return {&track, handler.changedTimes};
+    if (!isWhole && handler.state == SAMPLES_CURRENT) return {&track, {}, {}};
+    std::optional<TrackSamples> shown;
+    if (handler.HasShownGhost()) shown = samples;
+    if (!isWhole) return {&track, handler.changedTimes, std::move(shown)};
     const Interval range = GetCurveTimeRange(track);
     samples.positions.LayOut(range, workbenchSettings.AWB_StepSizeFraction);
     samples.rotations.LayOut(range, workbenchSettings.AWB_StepSizeFraction);
     samples.curveKind = curveDisplay.curveKind;
     samples.isEuler = IsEulerCurveTrack(track);
     samples.layers = GetShownLayers(*track.master);
-    return {&track, {range}};
+    return {&track, {range}, std::move(shown)};
 }
 
 // All tracks that need a time get it from one posture of the rig.
@@ -111,7 +118,7 @@ void SamplePlacesOfNodes(const std::vector<StaleTrack>& tracks) {
         Point3* place;
     };
     std::vector<Missing> missing;
-    for (const auto& [track, stretches] : tracks) {
+    for (const auto& [track, stretches, shown] : tracks) {
         INode* node = track->GetNode();
         if (!node || !IsPlaceOfNodeShown(*track)) continue;
         PosTime& places = GetSamplesOf(*track)->positions;
@@ -172,14 +179,15 @@ void SampleTracks(KavMaster& master, const std::vector<KavSlaveControl*>& tracks
             moving.emplace(master);
             SamplePlacesOfNodes(stale);
         }
-        for (const auto& [track, stretches] : stale)
+        for (const auto& [track, stretches, shown] : stale)
             for (const Interval& stretch : stretches) SampleFromKeys(*track, stretch);
     }
-    for (const auto& [track, stretches] : stale) {
+    for (const auto& [track, stretches, shown] : stale) {
         track->curveHandler->state = SAMPLES_CURRENT;
         track->curveHandler->changedTimes.clear();
+        if (shown && !HaveSameValues(*shown, *GetSamplesOf(*track))) track->curveHandler->DeleteGhostCurve();
     }
-    for (const auto& [track, stretches] : stale)
+    for (const auto& [track, stretches, shown] : stale)
         if (TVBaseCurve* curve = track->curveHandler->GetCurve()) curve->RebuildSamples();
 }
 

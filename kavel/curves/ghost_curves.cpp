@@ -49,8 +49,4 @@ void TVCurveHandler::CreateGhostCurves() {
     isGhostShown = false;
 }
 
-void TVCurveHandler::DropShownGhost() {
-    if (isGhostShown) DeleteGhostCurve();
-}
-
 }  // namespace kavel

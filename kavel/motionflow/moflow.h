@@ -195,7 +195,6 @@ class MoFlow : public IMoFlow {
     void EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake = false);
     std::vector<ScriptClip> GetScriptClips();
     const char* GetClipNameAt(int t);  // empty where there is none
-    int GetItemAtTime(int t);
     void GetItemsAtTime(int t, int& item, int& next);
     std::vector<TransitionFeet> GetTransitionFeet() const;
     int ComputeItemStartTimes();  // when the last one ends

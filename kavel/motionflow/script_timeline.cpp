@@ -127,12 +127,6 @@ int MoFlow::ComputeItemStartTimes() {
     return time;
 }
 
-int MoFlow::GetItemAtTime(int t) {
-    int item = -1, next = -1;
-    GetItemsAtTime(t, item, next);
-    return item;
-}
-
 void MoFlow::GetItemsAtTime(int t, int& item, int& next) {
     if (!activeScript || activeScript->items.empty()) return;
     ScriptMoment moment = FindScriptMoment(*activeScript, t);

@@ -12,8 +12,8 @@ namespace {
 void FixNodes(const NodeTab& nodes, BaseFixer& fixer) {
     std::vector<MarkedTrack> marked;
     for (KavSlaveControl* track : CollectTracksToChange(nodes)) {
-        const OurBaseAnalysis* analysis = track->curveHandler->GetAnalysisResult();
-        if (analysis && !analysis->GetResults().empty()) marked.push_back({track, analysis->GetResults()});
+        if (const OurBaseAnalysis* analysis = track->curveHandler->GetAnalysisResult())
+            marked.push_back({track, analysis->GetResults()});
     }
     FixTracks(fixer, marked);
 }

@@ -60,8 +60,10 @@ void FixTracks(BaseFixer& fixer, const std::vector<MarkedTrack>& tracks) {
     for (const MarkedTrack& marked : tracks) {
         TVCurveHandler& handler = *marked.track->curveHandler;
         if (theHold.Holding() && handler.GetAnalysisResult()) theHold.Put(new FixerUndoRedo(*marked.track));
-        fixer.Fix(*marked.track, marked.marks);
-        handler.CreateGhostCurves();
+        if (!marked.marks.empty()) {
+            fixer.Fix(*marked.track, marked.marks);
+            handler.CreateGhostCurves();
+        }
         run.TrackDone();
     }
 }

@@ -11,7 +11,7 @@ class KeyReducerFilter;
 
 struct MarkedTrack {
     KavSlaveControl* track;  // with an analysis, whose marks undo brings back
-    std::vector<int> marks;  // to be mended, at least one
+    std::vector<int> marks;  // to be mended
 };
 void FixTracks(BaseFixer& fixer, const std::vector<MarkedTrack>& tracks);
 

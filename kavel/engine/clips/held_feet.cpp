@@ -79,11 +79,13 @@ std::vector<FeetPlaces> PoseFeet(SkeletonRecord& record, const TransitionFrames&
     return feet;
 }
 
-constexpr int kAround = 8;  // frames
+// ---- How far feet slide
+
+constexpr int kAround = 8;  // frames: a foot that rolls was or will be down within these
 
 // From 1, where a foot is as low as it gets around that time, to 0.
 float GetContact(float height, float lowest, float leg) {
-    constexpr float kLifted = 0.035f;  // of a leg
+    constexpr float kLifted = 0.035f;  // of a leg: a foot is still down that rolls over its toes
     return std::max(1 - (height - lowest) / (kLifted * leg), 0.0f);
 }
 
@@ -196,12 +198,14 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, const std::vector<
     return slides;
 }
 
+// ---- What the body follows
+
 // A foot that stands in both clips would slide. The body takes that back, evenly over the transition, for the
 // foot that stands first, or that slides less where both do so at once. In each frame; empty: not at all.
 std::vector<Point> FollowPlantedFoot(const std::vector<FeetPlaces>& feet, int focus,
                                      const TransitionFrames& frames,
                                      const std::function<BlendedClips(int)>& clipsAt) {
-    constexpr int kAtOnce = 3;
+    constexpr int kAtOnce = 3;  // frames: after a jump both feet land as one
     int from[2] = {0, 0}, until[2] = {0, 0};
     for (int k = 1; k <= frames.count; ++k) {
         const BlendedClips now = clipsAt(frames.TimeOf(k));
@@ -231,7 +235,9 @@ std::vector<Point> FollowPlantedFoot(const std::vector<FeetPlaces>& feet, int fo
     return body;
 }
 
-// How much a foot may leave its place in each frame from the transition on.
+// ---- When a foot may leave its place
+
+// How much it may do so in each frame from the transition on.
 struct Freedom {
     std::vector<float> frames;
     float needed = 0;    // to get to its place
@@ -263,13 +269,15 @@ struct StepTime {
 Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slides,
                     const TransitionFrames& frames, int next, int foot,
                     const std::function<BlendedClips(int)>& clipsAt, bool waits, StepTime time) {
-    constexpr int kFlight = 5, kSoon = 40, kLongest = 20;
+    constexpr int kFlight = 5;    // frames in the air that take a foot to its place
+    constexpr int kSoon = 40;     // frames behind the transition: a foot waits no longer for its flight
+    constexpr int kLongest = 20;  // frames: who takes off would stretch his legs only as he lands
     constexpr int kBriefest = 4;  // one that rolls on its toes or turns on them isn't lifted
-    constexpr float kLate = 0.2f;
+    constexpr float kLate = 0.2f;  // once the second clip has taken over: it would skid there
     const float threshold = frames.ThresholdFor(record);
     const int count = int(slides.size());
     Freedom freedom;
-    constexpr float kSetOut = 0.4f;  // in each frame: one that is in the air as it begins
+    constexpr float kSetOut = 0.4f;  // more in each frame: one that is in the air as it begins would leap
     const auto isFree = [&](int k) {
         return std::min(1 - slides[std::clamp(k, 1, count - 1)].held[foot], float(k + 1) * kSetOut);
     };
@@ -332,7 +340,9 @@ Point GetWholeWayBack(const std::vector<FrameSlide>& slides, const std::vector<P
 // the second is lifted as the first comes down. steps: when they could; ways: how far they go.
 std::array<StepTime, 2> TakeTurns(const std::array<int, 2>& steps, const std::array<float, 2>& ways,
                                   int end) {
-    constexpr float kShortest = 8, kOverlap = 0.12f, kLeast = 0.3f;
+    constexpr float kShortest = 8;     // frames: in fewer there is no time for turns
+    constexpr float kOverlap = 0.12f;  // of the time: one foot is lifted as the other comes down
+    constexpr float kLeast = 0.3f;     // of the time, for the foot with the shorter way
     const int first = steps[0] <= steps[1] ? 0 : 1;
     const float start = float(steps[first]), time = end - start;
     std::array<StepTime, 2> turns;
@@ -344,13 +354,15 @@ std::array<StepTime, 2> TakeTurns(const std::array<int, 2>& steps, const std::ar
     return turns;
 }
 
+// ---- How legs hold their feet
+
 // What it has to go back while it stands, it goes on in the air. Where it isn't there it is lifted. On its
 // way the clips take it along: held at the same time, it would be thrown forward to make up for that.
 LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>& body, int foot,
                  const Freedom& freedom, float leg) {
     constexpr float kLift = 3;          // for its speed
     constexpr float kSteepest = 0.03f;  // of a leg: else it jerks in a short transition
-    constexpr float kStair = 0.05f;     // of a leg
+    constexpr float kStair = 0.05f;     // of a leg: less is no stair
     const auto wayBack = [&](std::size_t k) {
         return GetWayBack(slides, body, foot, k) * std::max(1 - freedom.frames[k], 0.0f);
     };
@@ -387,7 +399,7 @@ LegHold HoldFoot(const std::vector<FrameSlide>& slides, const std::vector<Point>
 std::vector<Point> GetLegVectors(SkeletonRecord& record, const std::vector<FrameSlide>& slides, int foot,
                                  const LegHold& hold, const TransitionFrames& frames,
                                  const std::function<void(int)>& pose) {
-    constexpr float kShort = 0.05f;  // of a leg
+    constexpr float kShort = 0.05f;  // of a leg: less is not worth a posture
     std::vector<Point> legs;
     for (std::size_t k = 0; k < hold.own.size(); ++k) {
         if (k < slides.size()) {

@@ -20,7 +20,7 @@ double GetShareWithin(double reach, const Point& leg, const Point& way) {
 
 // The mean of the least around each frame: never more than was allowed there.
 std::vector<double> FadeLeast(const std::vector<double>& shares) {
-    constexpr int kFade = 4;
+    constexpr int kFade = 4;  // frames: a knee would snap where its leg gives way at once
     const int last = int(shares.size()) - 1;
     const auto from = [](const std::vector<double>& all, int k) {
         return all.begin() + std::max(k - kFade, 0);
@@ -60,7 +60,8 @@ double MeasureDrag(const std::vector<Point>& legs, float length, const std::vect
 
 void KeepWithinReach(const std::vector<Point>& legs, float length, const std::vector<float>& held,
                      std::vector<Point>& ways) {
-    constexpr double kBent = 0.96, kLeft = kStretched - kBent;  // of a leg
+    // Of a leg. From there on it is stretched little by little, or its knee would snap straight.
+    constexpr double kBent = 0.96, kLeft = kStretched - kBent;
     const auto heldAt = [&](std::size_t k) { return k < held.size() ? std::min(2 * held[k], 1.0f) : 1; };
     std::vector<double> shares;
     for (std::size_t k = 0; k < legs.size(); ++k)

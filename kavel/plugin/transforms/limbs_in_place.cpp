@@ -22,7 +22,6 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/mixer/mixed_holds.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_path.h"
 #include "kavel/motionflow/script_timeline.h"
@@ -162,10 +161,9 @@ void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int 
 }
 
 // A mix says itself what it holds.
-static float GetHoldOfMix(const KavMaster& master, int part, int t) {
+static float GetHoldOfMix(const KavMaster& master, int part) {
     const LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
-    if (!master.modes.mixerMode || !limb.keys.records.empty()) return 0;
-    return GetHoldOfMix(*master.sources.mixer, part, t, IsHeld(limb) ? limb.current.ikBlend : 0);
+    return master.modes.mixerMode && limb.keys.records.empty() && IsHeld(limb) ? limb.current.ikBlend : 0;
 }
 
 // The point that a foot on the ground turns about.
@@ -196,7 +194,7 @@ LimbsInPlace::LimbsInPlace(KavMaster& master, int movedPart, int t) : record(*ma
             GetLinkTransform(record, part, GetLinkCount(record, part) - 1, limbs.back().end);
         }
         if (isFlow) continue;
-        if (const float hold = GetHoldOfMix(master, part, t); hold > 0) {
+        if (const float hold = GetHoldOfMix(master, part); hold > 0) {
             limbs.push_back({part, PlaceOfHeldEnd(record, part), hold, {}});
             continue;
         }

@@ -13,7 +13,8 @@ namespace {
 
 using TrackProperty = Property<MXtrack, MXtrack>;
 constexpr TrackProperty kProperties[] = {
-    {&names::tracktype, "name", "`#layertrack` or `#transtrack`.",
+    {&names::tracktype, "name",
+     "`#layertrack` or `#transtrack`. A layer track has one row: clips of the second one go.",
      [](MXtrack& t) -> Value* {
          return t.tracktype == kTransitionTrack ? names::transtrack : names::layertrack;
      },

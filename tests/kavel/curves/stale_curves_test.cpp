@@ -11,6 +11,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/workbench/curve_display.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/host_user.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/track_view/track_view.h"
 #include "tests/fixtures/rig_image.h"
@@ -52,6 +53,29 @@ class StaleCurves : public RigTest {
         }
     }
 };
+
+TEST_F(StaleCurves, KeepTheirGhostsUntilTheyChangeThemselves) {
+    KavMaster& rig = MakeWalkingRig(4);
+    KavSlaveControl& spine = *GetTrackControl(rig, part::Spine, 1);
+    const auto isGhostThere = [&spine] {
+        HostUser::SaveTrackPicture(&spine, Interval(0, 9600), true, ::testing::TempDir() + "ghost.png");
+        return spine.curveHandler->HasShownGhost();
+    };
+    const auto turn = [&rig](int part, int link) {
+        const AnimateScope setsKeys(true);
+        INode* const node = rig.GetNode(part, link);
+        const int t = GetTrackControl(rig, part, link)->GetKeyTime(1);
+        node->SetWorldMatrix(t, RotateXMatrix(0.3f) * node->WorldMatrix(t));
+    };
+    EXPECT_FALSE(isGhostThere());
+    spine.curveHandler->CreateGhostCurves();
+    turn(part::Spine, 1);
+    EXPECT_TRUE(isGhostThere());
+    turn(part::Head, 0);
+    EXPECT_TRUE(isGhostThere());
+    turn(part::Spine, 1);
+    EXPECT_FALSE(isGhostThere());
+}
 
 TEST_F(StaleCurves, ShowWhatWasEditedElsewhere) {
     for (int kind : {CURVES_ROTATION, CURVES_POSITION}) {
