@@ -8,6 +8,7 @@
 #include <cstring>
 #include <filesystem>
 #include <utility>
+#include <vector>
 
 #include "kavel/engine/keys/file_reading.h"
 #include "platform/host/files/scene_stream.h"
@@ -110,16 +111,6 @@ bool IOProcessor::Close() {
     if (closed.written.Stream() && closed.status != Failed && !closed.written.Keep()) closed.status = Failed;
     stream.status = closed.status;
     return stream.status != Failed;
-}
-
-void IOProcessor::SaveFileState() {
-    saved.push_back(std::exchange(stream, {}));
-}
-
-void IOProcessor::RestoreFileState() {
-    if (saved.empty()) return;
-    stream = std::move(saved.back());
-    saved.pop_back();
 }
 
 std::size_t IOProcessor::BytesLeft() const {

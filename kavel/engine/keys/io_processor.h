@@ -14,7 +14,6 @@
 #include <cstdio>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "platform/windows/new_file.h"
 
@@ -40,10 +39,6 @@ class IOProcessor {
     void OpenForRead(ILoad& load);
     void OpenForWrite(ISave& save);
     bool Close();  // false: something failed, or not all that was written has arrived
-
-    // Another file may be read or written between these two.
-    void SaveFileState();
-    void RestoreFileState();
 
     Mode GetMode() const { return stream.mode; }
     Status GetError() const { return stream.status; }
@@ -110,7 +105,6 @@ class IOProcessor {
     void WriteFloats(const float* values, int count);
 
     Stream stream;
-    std::vector<Stream> saved;
 };
 
 // Motion, figures, footsteps, copies and capture parameters. Only one file or scene uses it at a time.

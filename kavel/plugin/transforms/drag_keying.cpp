@@ -155,8 +155,7 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const RetimedPar
     ApplyFootstepChanges(record, changes);
     RefitComKeysToFootsteps(record);
     UpdateFootstepMotion(record, -1, -1);
-    if (retimed.clonesPlaced) return;
-    StandWithinReach(record, former);
+    if (!retimed.clonesPlaced) StandWithinReach(record, former);
 }
 
 void RekeyProps(SkeletonRecord& record, int draggedPart) {

@@ -266,26 +266,6 @@ TEST(TaggedStream, CarriesWholeFiles) {
     EXPECT_FALSE(file.written);
 }
 
-TEST(TaggedStream, AnotherFileCanBeReadInTheMiddle) {
-    StreamFile inner(IOProcessor::Text), outer(IOProcessor::Scene);
-    inner.Write([] { FileStream.WriteInt(3); });
-    outer.Write([] {
-        FileStream.WriteInt(1);
-        FileStream.WriteInt(2);
-    });
-    int first = 0, second = 0, other = 0;
-    outer.Read([&] {
-        FileStream.ReadInt(&first);
-        FileStream.SaveFileState();
-        inner.Read([&other] { FileStream.ReadInt(&other); });
-        FileStream.RestoreFileState();
-        FileStream.ReadInt(&second);
-    });
-    EXPECT_EQ(first, 1);
-    EXPECT_EQ(other, 3);
-    EXPECT_EQ(second, 2);
-}
-
 TEST(RecordIO, OnlyTextFilesHaveLabels) {
     for (const IOProcessor::Mode mode : kModes) {
         StreamFile file(mode);
