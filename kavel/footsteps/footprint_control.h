@@ -54,7 +54,6 @@ struct UnfinishedEdit {
     ChangedFootsteps changed;          // by these times
     bool isRangeComplete = false;      // else the selected ones may have moved past others
     bool isKeyedMotionMoved = false;   // along with them
-    std::function<int(int)> newTimes;  // where time was put into a stride, or taken out
     bool isOfBase = false;             // while a layer above it is current
     std::function<void()> moveLayers;  // when the rig's other tracks turn out to have been edited, too
 };
@@ -195,12 +194,11 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     Outcome FollowTimes(const UnfinishedEdit& edit);
     void FollowWritten(bool areTimesChanged);
     bool FollowEdits(const EditedFootsteps& edited, const UnfinishedEdit& edit);
-    bool ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit& edit, const FootprintTrack* keyed);
+    bool ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit& edit);
     ChangedFootsteps WidenToFormerPlaces(ChangedFootsteps changed) const;
     void RestoreRig();
     void FinishTimeEdit(Control* changed);
     void ScaleTime(Interval range, float factor, bool isLayerIncluded);
-    bool QuickenStride(Interval gone);  // false for time that isn't within one
     void FinishHitEdit();
 };
 

@@ -209,28 +209,27 @@ void FootprintControl::FollowWritten(bool areTimesChanged) {
 
 // Those before it in the row are followed along with it, unless that would be refused.
 bool FootprintControl::FollowEdits(const EditedFootsteps& edited, const UnfinishedEdit& edit) {
-    const auto follow = [&](const EditedFootsteps& footsteps, const FootprintTrack* keyed) {
+    const auto follow = [&](const EditedFootsteps& footsteps) {
         const auto& [retimed, moved] = footsteps;
-        if (retimed && !ApplyTimes({retimed->first, retimed->last}, edit, keyed)) return false;
+        if (retimed && !ApplyTimes({retimed->first, retimed->last}, edit)) return false;
         if (moved) FollowMovedFootsteps(*master->records.record, moved->first, moved->last);
         return true;
     };
     SkeletonRecord& record = *master->records.record;
-    const bool isInRow = !edit.newTimes && !edit.isKeyedMotionMoved && FollowsFootsteps(record) && former &&
+    const bool isInRow = !edit.isKeyedMotionMoved && FollowsFootsteps(record) && former &&
                          HaveSameFeet(*former, record.footsteps);
-    if (!isInRow) return follow(edited, nullptr);
+    if (!isInRow) return follow(edited);
     const LayersCopy unfollowed(record);
     FollowedEdits row(record, *former, edited);
-    if (follow(row.ToFollow(), &row.Former())) {
+    if (follow(row.ToFollow())) {
         row.Finish(record);
         return true;
     }
     master->records.record = &CopyAllLayers(record, *unfollowed.current);
-    return follow(edited, nullptr);
+    return follow(edited);
 }
 
-bool FootprintControl::ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit& edit,
-                                  const FootprintTrack* keyed) {
+bool FootprintControl::ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit& edit) {
     SkeletonRecord& record = *master->records.record;
     std::optional<MotionBehindFigure> motion;
     if (record.figureMode) motion.emplace(record);
@@ -243,8 +242,6 @@ bool FootprintControl::ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit
     track.SaveTransitions();
     track.Rebuild();
     changes.regenerates = !track.TransitionsUnchanged();
-    changes.newTimes = edit.newTimes;
-    changes.former = keyed;
     // Keys that were mapped with the footsteps follow them whatever the lock says.
     const AdaptLockScope times(AdaptLockTime, adaptLocks[AdaptLockTime] && !edit.isKeyedMotionMoved);
     return ApplyFootstepChanges(record, changes);

@@ -6,7 +6,6 @@
 
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/leg_key_timing.h"
-#include "kavel/engine/gait/time_within_stride.h"
 #include "kavel/engine/keys/step_lists.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -173,20 +172,13 @@ class WithoutSelection {
     BitArray start, end;
 };
 
-// Whether the host has taken the time out of their keys as well. What these say by now is up to the
-// footsteps.
-bool HaveFeetLostTime(const SkeletonRecord& before, const SkeletonRecord& now) {
-    const auto getEnd = [](const LimbRecord& leg) { return leg.keys.track->GetLastKeyTime(); };
-    return getEnd(now.legs[0]) < getEnd(before.legs[0]) && getEnd(now.legs[1]) < getEnd(before.legs[1]);
-}
-
 // As if each of them had been current.
-void DeleteTimeOfOtherLayers(KavMaster& rig, const Interval& range, unsigned flags, bool isBaseDone) {
+void DeleteTimeOfOtherLayers(KavMaster& rig, const Interval& range, unsigned flags) {
     Interface* core = GetCOREInterface();
     core->HoldRedraw();  // nobody may look at the rig while it works on another layer
     SkeletonRecord& current = *rig.records.record;
     for (SkeletonRecord& layer : LayersOf(current)) {
-        if (&layer == &current || (isBaseDone && !layer.layerBelow)) continue;
+        if (&layer == &current) continue;
         const OtherRecord onLayer(rig, layer);
         const WithoutSelection keysOnly(layer.footsteps);
         for (KavSlaveControl* track : CollectRigPartControllers(rig)) track->DeleteTime(range, flags);
@@ -351,7 +343,8 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
             track->freeFormSteps = periods;
             track->StoreFreeFormPeriods();
             RecordLegKeyTiming(*master->records.record);
-            UpdateFootstepMotion(*master->records.record, 0, track->count - 1);  // the body lands from another height
+            UpdateFootstepMotion(*master->records.record, 0,
+                                 track->count - 1);  // the body lands from another height
         }
         TellRigChanged(*master, RigChange::Motion);
         return;
@@ -424,45 +417,18 @@ void FootprintControl::ScaleTime(Interval range, float factor, bool isLayerInclu
         isLayerIncluded);
 }
 
-// Footsteps follow the keys of the feet, and have no time to delete. But where a gait loses time in the midst
-// of a stride, all keys follow the footsteps: that undoes what putting it in there did.
+// Footsteps follow the keys of the feet, and have no time to delete. The other layers do.
 void FootprintControl::DeleteTime(Interval range, unsigned flags) {
     if (!EditableTrack() || range.IsEmpty() || flags & TIME_KEEP_GAP) return;
+    if (!HasOtherLayers(*master->records.record)) return;
     SaveUndo(0);
     const bool areOthersEdited = FindOtherEditedTrack(*master);
     unfinished.moveLayers = [this, range, flags, areOthersEdited] {
         KavSlaveControl* edited = FindOtherEditedTrack(*master);  // the current layer comes first
         if (edited) edited->MouseCycleCompleted(GetCOREInterface()->GetTime());
         const bool isTakenBack = !(master->Flags() & FLAG_RECORDED);
-        if (!(edited || areOthersEdited) || isTakenBack) return;
-        const bool isBaseDone = QuickenStride(range);
-        if (HasOtherLayers(*master->records.record))
-            DeleteTimeOfOtherLayers(*master, range, flags, isBaseDone);
+        if ((edited || areOthersEdited) && !isTakenBack) DeleteTimeOfOtherLayers(*master, range, flags);
     };
-}
-
-bool FootprintControl::QuickenStride(Interval gone) {
-    const SkeletonRecord* const before = master->records.savedRecord;
-    const NewTimes moved = before ? GetTimesOfQuickerStride(GetBaseLayer(*before), gone) : nullptr;
-    if (!moved) return false;
-    if (!master->records.record->layerBelow) {
-        if (!HaveFeetLostTime(*before, *master->records.record)) return false;
-        RestoreSavedRecord(*master, false);
-    }
-    const AllLayersTime ofBase(*this);
-    FootprintTrack& track = *Track();
-    unfinished.changed = {};
-    unfinished.newTimes = moved;
-    for (int i = 0; i < track.count; ++i) {
-        StepEntry& step = track.EntryOf(i);
-        const int start = RoundToFrame(moved(step.start)), end = RoundToFrame(moved(step.End()));
-        if (start == step.start && end == step.End()) continue;
-        step.start = start;
-        step.duration = end - start;
-        unfinished.changed.Add(i);
-    }
-    FinishTimeEdit(this);
-    return true;
 }
 
 void FootprintControl::InsertTime(int at, int amount) {
@@ -471,7 +437,6 @@ void FootprintControl::InsertTime(int at, int amount) {
     FootprintTrack* const track = Track();
     ChangedFootsteps& changed = unfinished.changed = {};
     const auto later = [=](int t) { return t >= at ? LimitStepTime(std::int64_t(t) + amount) : t; };
-    unfinished.newTimes = later;
     for (int i = 0; i < track->count; ++i) {
         StepEntry& step = track->EntryOf(i);
         if (step.End() <= at && step.start < at) continue;

@@ -2,7 +2,9 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "kavel/footsteps/footprint_control.h"
 #include "kavel/plugin/controllers/body_control.h"
+#include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/script/key_time_edit.h"
 #include "kavel/script/resources.h"
@@ -102,8 +104,13 @@ Value* moveKeys(Value** args, int count) {
     if (count == 3 && args[2] != n_selection) RaiseTypeError(text::NoKeyOption, args[2]);
     unsigned flags = count == 3 ? KEYS_SELECTED : KEYS_ALL;
     if (offset < 0) flags |= KEYS_LAST_TO_FIRST;
-    ScriptRig(controller).RefuseHiddenFootsteps();
-    ScriptRig(controller).RefuseWhenLocked();
+    const ScriptRig rig(controller);
+    rig.RefuseHiddenFootsteps();
+    rig.RefuseWhenLocked();
+    if (controller->ClassID() == FOOTPRINT_CONTROL_CLASS_ID && rig.Internal().IsUpperLayerActive()) {
+        Warn(text::UpperLayer);
+        return &false_value;
+    }
     MyTimeMap map(offset);
     EditKeyTimes(*controller, [&] { controller->MapKeys(&map, flags); });
     return TellChange(*controller);

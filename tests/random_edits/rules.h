@@ -215,7 +215,6 @@ inline std::string Compare(const RigImage& a, const RigImage& b, const Times& wi
                                  "footstepRange",
                                  "elected",
                                  "clonePending",
-                                 "preCloneCount",
                                  "linkTimes",
                                  "contactSamples",
                                  "figureResized",

@@ -1,15 +1,11 @@
 // Random mixes, as animators make them. What a mix is made into plays as it did, at every frame; what doesn't
 // is shortened to the fewest lines and printed. The project's tests play a few, always the same. See
 // `../play_random`; WATCH below.
-//
-// A line is a script. `tracked 2 1 "spread.kav"` adds a clip with its extra tracks, as only the mixer's
-// window does.
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
-#include <filesystem>
 #include <functional>
 #include <map>
 #include <random>
@@ -24,11 +20,8 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motions/motion_loading.h"
-#include "kavel/files/resources.h"
 #include "kavel/hostmixer/tavo_mixer_manager.h"
-#include "kavel/mixer/commands/clip_adding.h"
 #include "kavel/mixer/mixer.h"
-#include "kavel/mixer/window/displayed_rigs.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/motion_modes.h"
@@ -221,28 +214,9 @@ const std::vector<std::string> kRigs = {
     "toeLinks:1).controller",
 };
 
-bool AddTrackedClip(const std::string& line) {
-    int group = 0;
-    char file[100] = "";
-    if (sscanf(line.c_str(), "tracked %d \"%99[^\"]", &group, file) != 2) return false;
-    KavMaster& rig = *CollectSceneRigs().at(0);
-    ShowKavelInMixer(GetMixerMain(), rig);
-    Mixer& mixer = *rig.sources.mixer;
-    if (group < 1 || group > mixer.NumTrackgroups()) return false;
-    MXtrack& track = *mixer.trackgroups[size_t(group - 1)]->tracks[0];
-    mixer.ForEachTrack([](MXtrack& other) { other.selected = 0; });
-    track.selected = 1;
-    User::ChooseFile({std::filesystem::absolute(file).string()}, 1,
-                     [](HWND panel) { User::Press(panel, motion_open_panel::LoadTracks); });
-    const bool isAdded = AddClipFilesToTrack(GetMixerMain());
-    track.selected = 0;
-    return isAdded;
-}
-
 // What a line asks of things that other lines didn't make is left out.
 std::string Do(const std::string& line) {
     try {
-        if (line.rfind("tracked ", 0) == 0) return AddTrackedClip(line) ? "" : "refused";
         run_script(line.c_str());
     } catch (const ScriptError& error) {
         return error.text();
@@ -424,9 +398,9 @@ std::string FindJump(KavMaster& rig, const Frames& mix) {
     return found;
 }
 
-// Where one clip plays alone, feet go as far as they do in the clip: those that stand there stand, and one that was
-// held elsewhere is on its way back. A foot that stands on while one clip goes over into the next keeps its place,
-// too; of two such the body follows one.
+// Where one clip plays alone, feet go as far as they do in the clip: those that stand there stand, and one
+// that was held elsewhere is on its way back. A foot that stands on while one clip goes over into the next
+// keeps its place, too; of two such the body follows one.
 std::string FindSlip(KavMaster& rig, const Frames& mix) {
     const Mixer& mixer = *rig.sources.mixer;
     const MXtrack& track = *mixer.trackgroups.at(0)->tracks[0];
@@ -581,7 +555,8 @@ void Examine(const std::string& wanted, const Tell& tell) {
     int undone = 0;
     while (undone < 4 && theHold.Undo()) ++undone;
     if (!CollectSceneRigs().empty()) See(*CollectSceneRigs()[0], range);
-    while (undone-- > 0 && theHold.Redo()) {}
+    while (undone-- > 0 && theHold.Redo()) {
+    }
     compare("redone", exact);
     mixer->SaveMixFile("own.mix");
     mixer->ClearMixer();
@@ -641,7 +616,6 @@ class Generator {
     Lines Mix() {
         lines = {Any(kRigs)};
         if (!Pick(4)) lines.push_back("gait rig #walk 4");
-        if (!Pick(10)) lines.push_back("spread rig");
         if (!Pick(8))
             lines.push_back("layer rig (kavel.getNode rig " +
                             Any({"#rarm link:4", "#spine", "#lleg link:3"}) + ") [0, 5, 10] " + Frame(0, 40));
@@ -667,10 +641,8 @@ class Generator {
                     Any({"walk",    "walk",     "run",  "run",     "jump",   "wave",   "wave",
                          "holding", "recorded", "tall", "layered", "spread", "stairs", "child",
                          "down",    "slope",    "free", "walk24",  "run24",  "walk60", "run60"});
-                lines.push_back(file == "spread" && Pick(4)
-                                    ? "tracked " + std::to_string(group) + " \"spread.kav\""
-                                    : "appendClip " + track + " \"" + file + ".kav\" " +
-                                          Any({"true", "true", "false"}) + " " + Any({"0f", "0f", "10f"}));
+                lines.push_back("appendClip " + track + " \"" + file + ".kav\" " +
+                                Any({"true", "true", "false"}) + " " + Any({"0f", "0f", "10f"}));
             }
             for (int clip = 1; clip <= clips; ++clip)
                 EditClip("(getClip " + track + " " + std::to_string(clip) + ")", group > 1);

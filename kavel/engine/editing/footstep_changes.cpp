@@ -36,8 +36,8 @@ bool HadTimesBetweenFrames(const FootprintTrack& track) {
     });
 }
 
-void MoveKeys(SkeletonRecord& record, const NewTimes& newTimes) {
-    ApplyKeyFootstepPhases(record, newTimes);
+void MoveKeys(SkeletonRecord& record) {
+    ApplyKeyFootstepPhases(record);
     if (record.footsteps.count == 0) RescaleKeyTimesToTicksPerFrame(record);
     DeleteInvalidKeys(record);
 }
@@ -63,7 +63,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     const bool isWholeTrackMoved = changes.bodyStays || HadTimesBetweenFrames(record.footsteps);
     record.footsteps.StoreEndTime(record);
     if (!changes.bodyStays && !adaptLocks[AdaptLockTime]) CutClosedGaps(record);
-    MoveKeys(record, changes.newTimes);
+    MoveKeys(record);
     if (!AreKeysInOrder(record)) return false;
     EndWalksInAir(record);
     const ChangedStrides retimed = GetRetimedStrides(record.footsteps);

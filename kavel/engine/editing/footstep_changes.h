@@ -1,14 +1,8 @@
 // What a rig does after the user moved, retimed, added or deleted footsteps.
 #pragma once
 
-#include <array>
-#include <vector>
-
-#include "kavel/engine/gait/footstep_key_places.h"
-
 namespace kavel {
 
-struct FootprintTrack;
 struct SkeletonRecord;
 
 struct FootstepChanges {
@@ -17,8 +11,6 @@ struct FootstepChanges {
     bool regenerates = false;  // the gait changed: the motion around the footsteps is made anew
     bool endChanged = false;   // of the whole motion
     bool bodyStays = false;    // where its keys have it: these were edited, and the footsteps found from them
-    NewTimes newTimes;         // where one stride got longer or shorter, and all others stay as they are
-    const FootprintTrack* former = nullptr;  // when the keys went over them; null: as now
 };
 
 // The keys keep their places in the gait, and the motion follows. False when keys would lie out of order: the

@@ -146,7 +146,7 @@ bool HaveSamePlaces(const FootprintTrack& footsteps, const FootprintTrack& befor
 
 FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& former,
                              const EditedFootsteps& edited)
-    : row(std::make_shared<FootstepEditRow>()), keyedFootsteps(&former) {
+    : row(std::make_shared<FootstepEditRow>()) {
     std::unique_ptr<SkeletonRecord> now = CopyLayer(record);
     now->footsteps = former;
     const auto last = RecentRows::Get().Find([&](const FootstepEditRow& row) {
@@ -171,7 +171,6 @@ FollowedEdits::FollowedEdits(SkeletonRecord& record, const FootprintTrack& forme
     // Where footsteps only make room, or lie elsewhere, each edit keeps what the last one has made.
     if (sameTimes || samePlaces) {
         toFollow = row->edited;
-        keyedFootsteps = &row->before->footsteps;
     } else {
         TakeKeys(record, *now);
         TakeGait(record.footsteps, now->footsteps);

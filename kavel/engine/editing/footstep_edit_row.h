@@ -29,14 +29,11 @@ class FollowedEdits {
 
     // None once the footsteps are back where they were before the row.
     const EditedFootsteps& ToFollow() const { return toFollow; }
-    // All of them as they lay and stood when the keys that follow went over them.
-    const FootprintTrack& Former() const { return *keyedFootsteps; }
     void Finish(const SkeletonRecord& record);  // they have
 
   private:
     std::shared_ptr<FootstepEditRow> row;
     EditedFootsteps toFollow;
-    const FootprintTrack* keyedFootsteps;
 };
 
 // Held limbs are solved anew whenever somebody is told of an edit. That is none itself: while one of these

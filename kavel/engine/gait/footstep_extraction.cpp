@@ -34,8 +34,8 @@ constexpr float kSteepest = 0.25f;  // cosine of a sole that something can stand
 struct FootSample {
     Vec ground = {0, 0, 0};  // the point of the footstep that it would stand on
     float heading = 0;
-    bool lies = false;  // its sole doesn't face the ground
-    bool held = false;  // by keys
+    bool lies = false;   // its sole doesn't face the ground
+    bool held = false;   // by keys
     bool hangs = false;  // from a leg that doesn't take it to where they hold it
     bool planted = false;
     bool mayStand = false;  // held in part, or keyed in each frame since the sample before
@@ -422,8 +422,11 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
         FindStands(foot, side, byIK, search, measures.linkLength[side], stands);
     }
     if (stands.empty()) return false;
-    // One footstep that no key holds makes no walk, and the rest of the motion would go for it.
-    if (neverHeld && stands.size() == 1 && stands[0].frames < int(feet[0].size())) return false;
+    // One footstep that no key holds, or that is left of others, makes no walk: the rest of the motion would
+    // go for it.
+    if ((neverHeld || standing == FootstepOrigin::EditedKeys) && stands.size() == 1 &&
+        stands[0].frames < int(feet[0].size()))
+        return false;
 
     std::stable_sort(stands.begin(), stands.end(),
                      [](const Stand& a, const Stand& b) { return a.first < b.first; });

@@ -1,7 +1,6 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 
 #include <algorithm>
-#include <climits>
 #include <cmath>
 #include <optional>
 #include <type_traits>
@@ -16,7 +15,6 @@
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/own_figure.h"
-#include "kavel/engine/gait/time_within_stride.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
@@ -25,26 +23,14 @@
 namespace kavel {
 namespace {
 
-bool IsPosedInRetimedStride(const KeyTrack& track, const FootprintTrack& footsteps,
-                            const std::vector<int>& times) {
-    const std::vector<GaitTransition>& former = footsteps.savedTransitions;
-    for (size_t i = 1; i < times.size(); ++i) {
-        const Interval was(former[i - 1].time, former[i].time);
-        if (times[i] - times[i - 1] != was.Length() && !HasOnlyKeysOfGait(track, was)) return true;
-    }
-    return false;
-}
-
 // What becomes of keys where feet land or are lifted, once several of them do so at one time. The gait makes
 // those of the body's way anew.
 enum class KeysOfTransitions { Merge, Stay };
 
 template <typename List>
 void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times,
-                                   const RetimedFootsteps& retimed, const NewTimes& newTimes,
-                                   KeysOfTransitions merged) {
+                                   const RetimedFootsteps& retimed, KeysOfTransitions merged) {
     const int count = int(times.size());
-    const bool isPosed = newTimes && IsPosedInRetimedStride(*list.track, footsteps, times);
     for (int i = 0; i < list.track->GetNumKeys(); ++i) {
         const Key& key = list.track->keys[i];
         const int index = key.footstepIndex;
@@ -57,10 +43,7 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
                            length != former.length && index != count - 1;
         if (stays) continue;
         const double offset = double(key.footstepFraction) * former.length;
-        if (isPosed && key.footstepFraction > 0)
-            list.track->SetKeyTime(i,
-                                   std::clamp(newTimes(key.time), start, index < count - 1 ? end : INT_MAX));
-        else if (index == count - 1)
+        if (index == count - 1)
             list.track->SetKeyTime(i, start + int(length * double(key.footstepFraction) + kRoundingError));
         else if (merged == KeysOfTransitions::Merge && std::abs(offset) < 1 && !IsRecorded(*list.track, i))
             list.track->SetKeyTime(i, start);
@@ -78,14 +61,14 @@ void RecordKeyFootstepPhases(SkeletonRecord& record) {
     RecordLegKeyTiming(record);
 }
 
-void ApplyKeyFootstepPhases(SkeletonRecord& record, const NewTimes& newTimes) {
+void ApplyKeyFootstepPhases(SkeletonRecord& record) {
     const std::vector<int> times = GetTransitionTimes(record.footsteps);
     const RetimedFootsteps retimed(record.footsteps);
     ForEachBodyKeyList(record, [&](auto& list) {
         using List = std::remove_reference_t<decltype(list)>;
         constexpr bool isWay =
             std::is_same_v<List, HorizontalKeyList> || std::is_same_v<List, VerticalKeyList>;
-        ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times, retimed, newTimes,
+        ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times, retimed,
                                       isWay ? KeysOfTransitions::Merge : KeysOfTransitions::Stay);
     });
     RetimeLegKeysToFootsteps(record);
@@ -100,26 +83,9 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record, const NewTimes& newTimes) {
             heights.Edit(k).heightFraction = std::min(heights[k].heightFraction, 1.0f);
 }
 
-void EndWithFootsteps(SkeletonRecord& record, int formerEnd) {
-    const FootprintTrack& footsteps = record.footsteps;
-    const int end = footsteps.GetEndTime();
-    if (end >= formerEnd) return;
-    int last = footsteps.GetStartTime();  // when a foot came down or left the ground before the end
-    for (const StepList& steps : footsteps.sideLists)
-        for (const StepEntry& step : steps)
-            for (const int time : {step.start, step.End()})
-                if (time < end) last = std::max(last, time);
-    ForEachBodyKeyList(record, [&](auto& list) {
-        for (int i = 0; i < list.track->GetNumKeys(); ++i) {
-            const int time = list.track->keys[i].time;
-            const double part = double(time - last) / (formerEnd - last);
-            if (adaptLocks[AdaptLockTime])
-                list.track->SetKeyTime(i, std::min(time, end));
-            else if (part > 0)
-                list.track->SetKeyTime(i, last + int(part * (end - last) + kRoundingError));
-        }
-        list.DeleteInvalidKeys(0, end, false);  // of several at one time the last one stays
-    });
+void TakeHeightsAlong(SkeletonRecord& record) {
+    ApplyKeyFootstepPhasesToTrack(record.verticalKeys, record.footsteps, GetTransitionTimes(record.footsteps),
+                                  RetimedFootsteps(record.footsteps), KeysOfTransitions::Merge);
 }
 
 void SnapFootstepsAndKeys(SkeletonRecord& record) {

@@ -3,25 +3,22 @@
 #include <algorithm>
 #include <array>
 #include <climits>
+#include <set>
 #include <vector>
 
+#include "kavel/engine/gait/body/body_key_lists.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
-#include "kavel/engine/gait/body/retimed_flights.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_extraction.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/legs/feet_between_poses.h"
-#include "kavel/engine/gait/legs/foot_depth.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/gait/own_figure.h"
-#include "kavel/engine/gait/retimed_stands.h"
-#include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -33,10 +30,8 @@
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
-#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -123,10 +118,24 @@ class FreeFeetLetGo {
     std::vector<Held> held;
 };
 
+// Who lies or sits between footsteps does so up to the next one, wherever its key is in time now.
+std::vector<Interval> GetFreeFormPeriods(const SkeletonRecord& record) {
+    const auto timeNow = [&record](int former) {
+        int next = INT_MAX, moved = 0;
+        for (const LimbRecord& leg : record.legs)
+            for (const Key& key : leg.keys.track->keys)
+                if (const int was = GetFormerTime(key); former <= was && was < next)
+                    next = was, moved = key.time - was;
+        return former + moved;
+    };
+    std::vector<Interval> periods = record.footsteps.GetStoredFreeFormPeriods();
+    for (Interval& period : periods) period = Interval(timeNow(period.Start()), timeNow(period.End()));
+    return periods;
+}
+
 // True when the steps got other times.
 bool TakeTimesFromLegKeys(SkeletonRecord& record, StepList (&steps)[2]) {
-    const FreeFeetLetGo footsteps(record, record.footsteps.GetStoredFreeFormPeriods(),
-                                  FindFeetPutDownOnTheirWay(record));
+    const FreeFeetLetGo footsteps(record, GetFreeFormPeriods(record), FindFeetPutDownOnTheirWay(record));
     bool retimed = false;
     for (int side = 0; side < 2; ++side) {
         const LimbRecord& leg = record.legs[side];
@@ -135,215 +144,74 @@ bool TakeTimesFromLegKeys(SkeletonRecord& record, StepList (&steps)[2]) {
     return retimed;
 }
 
-// Which footsteps of a side are left after its keys were retimed, told by the places that most of these hold:
-// one may have come from another footstep. Some may have gone, all from one gap. Nothing where there are more
-// than before.
-std::vector<int> FindFormerSteps(const SkeletonRecord& record, int side, const FootprintTrack& former) {
-    const StepList &steps = record.footsteps.sideLists[side], &formerSteps = former.sideLists[side];
-    if (steps.size() > formerSteps.size()) return {};
-    const size_t gone = formerSteps.size() - steps.size();
-    const LimbKeyList& keys = record.legs[side].keys;
-    size_t gap = 0;
-    double way = 0, shortest = 0;
-    for (size_t i = 0; gone > 0 && i < steps.size(); ++i) {
-        const int last = keys.track->FindKeyAtOrBeforeTime(steps[i].End());
-        int first = last;
-        while (first > 0 && keys.track->keys[first - 1].time >= steps[i].start) --first;
-        for (int k = first; k <= last; ++k) {
-            const Point& ankle = keys.records[k].ikTarget;
-            const auto awayFrom = [&](const StepEntry& step) {
-                const Vec off = ankle - former.positions[step.step];
-                return std::hypot(off.x, off.z);
-            };
-            way += (awayFrom(formerSteps[i]) - awayFrom(formerSteps[i + gone])) / float(last - first + 1);
-        }
-        if (way < shortest) shortest = way, gap = i + 1;
-    }
-    std::vector<int> left;
-    for (size_t i = 0; i < steps.size(); ++i) left.push_back(formerSteps[i < gap ? i : i + gone].step);
-    return left;
-}
-
-// Footsteps that only got other times stay where they are.
-void KeepPlaces(FootprintTrack& track, const FootprintTrack& former,
-                const std::array<std::vector<int>, 2>& formerSteps) {
-    for (int side = 0; side < 2; ++side) {
-        const StepList& steps = track.sideLists[side];
-        if (steps.size() != formerSteps[side].size()) continue;
-        for (size_t i = 0; i < steps.size(); ++i)
-            LayFootstepAs(track, steps[i].step, former, formerSteps[side][i]);
-    }
-}
-
-// Who lies or sits between footsteps does so from the last one before that to the next one, wherever these
-// are in time now.
-std::vector<Interval> MoveFreeFormPeriods(const std::vector<Interval>& periods, const FootprintTrack& track,
-                                          const FootprintTrack& former,
-                                          const std::array<std::vector<int>, 2>& formerSteps) {
-    std::vector<Interval> moved;
-    for (const Interval& period : periods) {
-        int start = period.Start(), end = period.End(), last = INT_MIN, next = INT_MAX;
-        for (int side = 0; side < 2; ++side) {
-            for (size_t i = 0; i < formerSteps[side].size(); ++i) {
-                const StepEntry &was = former.EntryOf(formerSteps[side][i]), &is = track.sideLists[side][i];
-                if (was.End() <= period.Start() && was.End() > last)
-                    last = was.End(), start = period.Start() + is.End() - was.End();
-                if (was.start >= period.End() && was.start < next)
-                    next = was.start, end = period.End() + is.start - was.start;
-            }
-        }
-        if (start < end) moved.emplace_back(start, end);
-    }
-    return moved;
-}
-
-// Whether a leg key was on the footstep that it is on now. Where another key joins this one with the next,
-// one that wasn't moved still is.
-bool IsOnItsFootstep(const SkeletonRecord& record, int side, const Key& key, const FootprintTrack& former,
-                     const std::vector<int>& formerSteps) {
-    if (key.footstepPeriodKind != OnFootstep) return false;
-    if (!IsMovedInTime(key)) return true;
-    const KeyTiming now = record.footsteps.GetKeyTiming(side, key.time, key.time);
-    const StepList& steps = former.sideLists[side];
-    return now.kind == OnFootstep && key.footstepIndex < int(steps.size()) &&
-           steps[key.footstepIndex].step == formerSteps[now.index];
-}
-
-// A held foot whose key was moved to the time of another footstep stands on that one. Where it stood before,
-// the keys behind it would join it there, and the foot would leap on from the wrong place. Tells which keys
-// these are.
-std::vector<LegKey> TakeKeysToTheirFootsteps(SkeletonRecord& record, const FootprintTrack& former,
-                                             const std::array<std::vector<int>, 2>& formerSteps) {
-    constexpr float kElsewhere = 0.25f;  // in leg lengths: a foot rolls
-    const FootprintTrack& track = record.footsteps;
-    std::vector<LegKey> taken;
-    for (int side = 0; side < 2; ++side) {
-        LimbRecord& leg = record.legs[side];
-        if (formerSteps[side].empty()) continue;
-        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
-            const int time = leg.keys.track->keys[k].time;
-            const LimbKeyRecord& keyed = leg.keys.records[k];
-            if (!IsHeld(keyed) || IsHeldByIKObject(leg, keyed) || track.GetPhaseAt(side, time) >= InAir)
-                continue;
-            if (IsOnItsFootstep(record, side, leg.keys.track->keys[k], former, formerSteps[side])) continue;
-            const Point& footstep = track.positions[track.GetFootstepIndexAt(side, time)];
-            const Vec sole = GetFootGroundPointAtKey(record, side, time);
-            Point pivot;
-            Vec toAnkle;
-            GetLimbPivotWorldPosition(record, leg, pivot, toAnkle);
-            Vec way = footstep - sole + pivot - keyed.firstPivot;
-            way.y = footstep.y - keyed.firstPivot.y;
-            if (std::hypot(way.x, way.z) < kElsewhere * leg.totalLength) continue;
-            LimbKeyRecord& key = leg.keys.records.Edit(k);
-            for (Point* point : {&key.firstPivot, &key.secondPivot, &key.ikTarget}) *point += way;
-            FootstepKeyFromWorld(key, track, side, leg.totalLength, time);
-            taken.push_back({side, k});
-        }
-    }
-    return taken;
-}
-
-enum class LegEdit { Keys, KeyTimes, WholeTracks };
-
-// How high the animator has raised the body. Where its keys only got other times it may be behind feet that
-// come down in their places, too high for its legs: that counts as raised as little as before, and it comes
-// down with the next update. Where its legs reach, also over the toes of a foot that leaves, it stays.
-class RaisedBody {
-  public:
-    explicit RaisedBody(const SkeletonRecord& record) {
-        const VerticalKeyList& keys = record.verticalKeys;
-        for (size_t k = 0; k < keys.records.size(); ++k)
-            fractions[keys.track->keys[k].time] = std::max(keys.records[k].heightFraction, 1.0f);
-    }
-
-    void Restore(SkeletonRecord& record) const {
-        constexpr float kLunge = 0.1f;  // for feet so far away it would drop within a few frames
-        if (fractions.IsEmpty()) return;
-        VerticalKeyList& keys = record.verticalKeys;
-        std::vector<float> restored;
-        for (size_t k = 0; k < keys.records.size(); ++k) {
-            const VerticalKeyRecord& key = keys.records[k];
-            const int time = keys.track->keys[k].time;
-            restored.push_back(IsInFlight(key) || DoLegsReach(record, time)
-                                   ? key.heightFraction
-                                   : std::min(key.heightFraction, GetAt(time)));
-            if (key.heightFraction - restored.back() > kLunge) return;
-        }
-        for (size_t k = 0; k < restored.size(); ++k)
-            keys.records.Set(k, &VerticalKeyRecord::heightFraction, restored[k]);
-    }
-
-  private:
-    static bool DoLegsReach(SkeletonRecord& record, int time) {
-        constexpr float kHovers = 0.01f;  // in leg lengths
-        const float most = kHovers * GetLegLength(record);
-        return GetHeightOfShortLeg(record, 0, time) < most && GetHeightOfShortLeg(record, 1, time) < most;
-    }
-    float GetAt(int time) const {
-        const auto beside = fractions.Around(time);
-        return std::max(beside.before, beside.after);
-    }
-
-    ValuesByTime<float> fractions;
-};
-
-// Nobody jumps because a foot was let go where it stood alone: the body stays where its keys have it, until
-// the animator gives that flight its dynamics.
-void StayDownWhereFeetStood(SkeletonRecord& record, const FootprintTrack& former) {
-    SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
-    const auto stood = [&former](int from, int to) {
-        for (int t = from + 1; t < to; t += kGaitFrame)
-            if (former.GetPhaseAt(0, t) < InAir || former.GetPhaseAt(1, t) < InAir) return true;
-        return false;
+// The motion ends with its footsteps, in the pose in which it did.
+void EndWithFootsteps(SkeletonRecord& record) {
+    record.footsteps.StoreEndTime(record);
+    const int end = record.motionEndFrame;
+    const auto endEarlier = [end](auto& list) {
+        for (int i = list.track->GetNumKeys() - 1; i >= 0 && list.track->keys[i].time > end; --i)
+            list.track->SetKeyTime(i, end);
+        list.DeleteInvalidKeys(0, end, false);  // of several at one time the last one stays
     };
-    for (const AirbornePeriod& flight : FindAirbornePeriods(record)) {
-        if (!stood(flight.liftOffTime, flight.landingTime)) continue;
-        // It springs beside a flight, too.
-        const int first = std::max(flight.firstAirKey - 1, 0),
-                  last = std::min(flight.landingKey + 1, int(keys.size()) - 1);
-        for (int k = first; k <= last; ++k)
-            if ((k >= flight.firstAirKey && k <= flight.landingKey) || !IsInFlight(record.verticalKeys, k))
-                keys.Edit(k).dynamicsBlend = 0;
+    ForEachBodyKeyList(record, endEarlier);
+    for (LimbRecord& leg : record.legs) endEarlier(leg.keys);
+}
+
+void FollowRetimedSteps(SkeletonRecord& record) {
+    TakeHeightsAlong(record);  // it leaves the ground, and lands, with its feet
+    EndWithFootsteps(record);
+    SetVerticalKeysAtStepBoundaries(record);
+    UpdateKeyFootstepPhases(record);
+    UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+    RefitComKeysToFootsteps(record);
+    RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);  // else the next edit would
+}
+
+// A foot that lands or leaves at another time swings anew: its keys of the gait in between would be passed,
+// or take it there and back within a frame.
+void DropSwingsOfMovedKeys(SkeletonRecord& record) {
+    for (LimbRecord& leg : record.legs) {
+        std::set<int> swings;  // by the footstep before
+        for (const Key& key : leg.keys.track->keys)
+            if (IsFootstepEdge(key) && IsMovedInTime(key))
+                swings.insert(key.footstepIndex - (key.footstepFraction <= 0));
+        for (int k = leg.keys.track->GetNumKeys() - 1; k >= 0; --k) {
+            const Key& key = leg.keys.track->keys[k];
+            if (key.posedBy == PosedBy::Gait && key.footstepPeriodKind == AfterFootstep &&
+                swings.contains(key.footstepIndex))
+                leg.keys.DeleteKey(k);
+        }
     }
 }
 
-void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search, LegEdit edit) {
-    const bool force = edit == LegEdit::WholeTracks;
+}  // namespace
+
+bool DoLegKeysFitFootsteps(SkeletonRecord& record) {
+    StepList steps[] = {record.footsteps.sideLists[0], record.footsteps.sideLists[1]};
+    return !TakeTimesFromLegKeys(record, steps);
+}
+
+void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
+                                      bool force) {
     FootprintTrack& track = record.footsteps;
     if (track.count == 0) return;
     const OnOwnFigure own(record);
     constexpr float kSamePlace = 0.1f;  // in leg lengths: there a foot that loses its keys in the air stays
-    if (!force) RenewLostSwings(record, kSamePlace);
-    std::vector<Interval> freeFormPeriods = track.GetStoredFreeFormPeriods();
+    if (!force) {
+        DropSwingsOfMovedKeys(record);
+        RenewLostSwings(record, kSamePlace);
+    }
+    const std::vector<Interval> freeFormPeriods = GetFreeFormPeriods(record);
     const FootprintTrack former = track;
-    const RaisedBody raised(record);
     const bool retimed = TakeTimesFromLegKeys(record, track.sideLists);
-    const std::array formerSteps = {FindFormerSteps(record, 0, former), FindFormerSteps(record, 1, former)};
-    // Where there are fewer or more steps than footsteps, these have to be found anew.
-    const auto hasAllSteps = [&](int side) {
-        return track.sideLists[side].size() == former.sideLists[side].size();
-    };
-    const bool isComplete = hasAllSteps(0) && hasAllSteps(1);
-    const bool onlyMoved = edit == LegEdit::KeyTimes && isComplete && !FindClosedUpTime(former, track);
-    if (onlyMoved) track.SortByStartTime(true);  // one may begin before another one of the other foot now
+    const bool areAllThere = track.sideLists[0].size() == former.sideLists[0].size() &&
+                             track.sideLists[1].size() == former.sideLists[1].size();
+    if (areAllThere) track.SortByStartTime(true);  // one may begin before another one of the other foot now
+    track.KeepFreeFormPeriods(freeFormPeriods);
     track.SaveTransitions();
     track.Rebuild();
-    std::vector<LegKey> taken;
-    if (edit == LegEdit::KeyTimes) {
-        if (!freeFormPeriods.empty() && retimed) {
-            freeFormPeriods = MoveFreeFormPeriods(freeFormPeriods, track, former, formerSteps);
-            if (isComplete) track.KeepFreeFormPeriods(freeFormPeriods);
-        }
-        KeepPlaces(track, former, formerSteps);
-        if (onlyMoved) EndWithFootsteps(record, former.GetEndTime());
-        taken = TakeKeysToTheirFootsteps(record, former, formerSteps);
-    }
-    if (onlyMoved || (track.TransitionsUnchanged() && !force)) {
-        for (const auto& [side, key] : taken) AdaptLegKeyToFootsteps(record, side, key);
-        if (!retimed) return;
-        if (edit == LegEdit::KeyTimes && isComplete) FlyWithRetimedSteps(record);
-        FollowRetimedSteps(record);
-        if (edit == LegEdit::KeyTimes) raised.Restore(record);
+    if (areAllThere && !force) {
+        if (retimed) FollowRetimedSteps(record);
         return;
     }
 
@@ -359,8 +227,6 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
         const FreeFeetLetGo footsteps(record, freeFormPeriods, putDown);
         if (!ExtractFootstepsFromMotion(record, record, search, FootstepOrigin::EditedKeys)) return;
     }
-    if (edit == LegEdit::KeyTimes) KeepPlaces(track, former, formerSteps);
-
     track.allFreeForm = record.freeForm = 0;
     track.KeepFreeFormPeriods(freeFormPeriods);
     StampFootstepPhasesIntoKeys(record, track, false);
@@ -370,34 +236,12 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
     SetVerticalKeysAtStepBoundaries(record);
     UpdateKeyFootstepPhases(record);
     RecordKeyFootstepPhases(record);
-    if (edit == LegEdit::Keys) StayDownWhereFeetStood(record, former);
     StoreVerticalKeyHeights(record);
     KeepFeetOnGround(record);
     RegenerateLegFootstepKeys(record);
-    // Whoever deletes footsteps does so before that.
-    if (!force) LowerFeetOverGaps(record, 0, record.motionEndFrame);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     RefitComKeysToFootsteps(record);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
-    if (edit == LegEdit::KeyTimes) raised.Restore(record);
-}
-
-}  // namespace
-
-bool DoLegKeysFitFootsteps(SkeletonRecord& record) {
-    StepList steps[] = {record.footsteps.sideLists[0], record.footsteps.sideLists[1]};
-    return !TakeTimesFromLegKeys(record, steps);
-}
-
-void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
-                                      bool force) {
-    FollowLegKeys(record, search, force ? LegEdit::WholeTracks : LegEdit::Keys);
-    StandLeastTime(record);
-}
-
-void UpdateAnimationAfterKeysMoved(SkeletonRecord& record, const FootstepSearchSettings& search) {
-    FollowLegKeys(record, search, LegEdit::KeyTimes);
-    StandLeastTime(record);
 }
 
 void UpdateFootstepsAfterTrackEdit(SkeletonRecord& record, const FootstepSearchSettings& search,

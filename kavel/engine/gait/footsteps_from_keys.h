@@ -17,8 +17,6 @@ bool DoLegKeysFitFootsteps(SkeletonRecord& record);
 // force, they are found anew in the motion.
 void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
                                       bool force);
-// After keys only moved in time: the footsteps stay in their places, whatever gait they make now.
-void UpdateAnimationAfterKeysMoved(SkeletonRecord& record, const FootstepSearchSettings& search);
 
 // Run it after these parts got other tracks, or none. Only where the feet or their way have changed footsteps
 // are found anew: all others stay as the user laid them, and so do those that have no motion yet, or whose

@@ -142,8 +142,7 @@ bool IOProcessor::ReadBytes(void* bytes, std::size_t count) {
 void IOProcessor::WriteBytes(const void* bytes, std::size_t count) {
     if (stream.save) {
         if (stream.save->WriteBytes(bytes, count) != IO_OK) stream.status = Failed;
-    } else if (!stream.written.Stream() ||
-               std::fwrite(bytes, 1, count, stream.written.Stream()) != count) {
+    } else if (!stream.written.Stream() || std::fwrite(bytes, 1, count, stream.written.Stream()) != count) {
         stream.status = Failed;
     }
 }

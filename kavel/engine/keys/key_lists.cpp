@@ -6,7 +6,6 @@
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_record_operations.h"
-#include "kavel/engine/keys/keys_at_one_time.h"
 #include "kavel/engine/keys/record_io.h"
 #include "kavel/engine/math/quaternions.h"
 
@@ -20,6 +19,13 @@ void ArrangeKeys(KeyList<Record>& list, std::span<const int> order) {
     const SharedList<Record> former = list.records;
     list.records.resize(order.size());
     for (std::size_t i = 0; i < order.size(); ++i) list.records.Edit(i) = former[order[i]];
+}
+
+// Whether of two keys at one time the earlier one goes: unless footsteps lock it, or it alone is an
+// animator's pose.
+bool GivesWay(const Key& key, const Key& next) {
+    if (key.footstepLocked || next.footstepLocked) return !key.footstepLocked;
+    return key.posedBy != PosedBy::Animator || next.posedBy == PosedBy::Animator;
 }
 
 // Stores the links of a pose in key i, which joins their link tracks.
@@ -237,13 +243,6 @@ void KeyList<Record>::Assign(const KeyList& source) {
         records.resize(source.records.size());
         for (std::size_t i = 0; i < records.size(); ++i) records.Edit(i) = source.records[i];
     }
-}
-
-template <typename Record>
-void KeyList<Record>::CheckAfterReading() {
-    if (records.size() == track->keys.size()) return;
-    RefuseRecords();
-    Clear();
 }
 
 template struct KeyList<LimbKeyRecord>;

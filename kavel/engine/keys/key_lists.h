@@ -31,8 +31,8 @@ struct KeyList {
     void SortKeys();        // by time. Of several at one time the first selected stays, else the first
     void ClearLinkTracks(LinkTrackSet linkTracks);
     void DeleteKeysOutsideLinkTracks();
-    // Deletes what the track's check rejects: keys at one time, and with rejectOutside those outside the
-    // range.
+    // Of several keys at one time one stays, an animator's pose before others. With rejectOutside those
+    // outside the range go too.
     void DeleteInvalidKeys(int from, int to, bool rejectOutside);
 
     // Between lists. The track must exist; its layout may differ from the source's.
@@ -43,9 +43,6 @@ struct KeyList {
                                                                 // the first one's place
     void TruncateKeys(int count);
     void Assign(const KeyList& source);  // the track's layout too
-
-    // Records and track are stored apart. Refuses files that hold more of one than of the other.
-    void CheckAfterReading();
 
     SharedList<Record> records;
     OwnedPart<KeyTrack> track;

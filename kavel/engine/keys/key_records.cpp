@@ -22,7 +22,6 @@ VerticalKeyRecord& VerticalKeyRecord::operator=(const VerticalKeyRecord& other) 
     for (int leg = 0; leg < 2; ++leg) {
         reach[leg] = other.reach[leg];
         phase[leg] = other.phase[leg];
-        airborne[leg] = other.airborne[leg];
     }
     comHeight = other.comHeight;
     height = other.height;

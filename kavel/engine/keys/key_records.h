@@ -118,9 +118,8 @@ struct VerticalKeyRecord {
     float spare4[2] = {0, 0};
     float spare6[2] = {0, 0};
     float spare8[2] = {0, 0};
-    int phase[2] = {1, 1};     // footstep phase of each leg
-    int airborne[2] = {0, 0};  // airborne marks
-    float comHeight = 0;       // height of the centre of mass
+    int phase[2] = {1, 1};  // footstep phase of each leg
+    float comHeight = 0;    // height of the centre of mass
     int spare15 = 0;
     float height = 0;          // comHeight + y of the rig's comOffset; what curves show
     float heightFraction = 1;  // between the ground and the height the legs support

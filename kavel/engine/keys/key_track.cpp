@@ -320,13 +320,6 @@ void KeyTrack::ClearLinkTrackSelection(int linkTrack) {
             key.linkSelected.Clear(linkTrack);
 }
 
-BitArray KeyTrack::GetSelection() const {
-    BitArray selection(GetNumKeys());
-    for (int i = 0; i < GetNumKeys(); ++i)
-        if (keys[i].selected) selection.Set(i);
-    return selection;
-}
-
 void KeyTrack::SetSelection(const BitArray& selection) {
     for (int i = 0; i < GetNumKeys(); ++i) keys.Set(i, &Key::selected, selection.Test(i));
 }

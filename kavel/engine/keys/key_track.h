@@ -156,10 +156,8 @@ struct KeyTrack {
         return IsKeyInLinkTracks(i, LinkTrackBit(linkTrack));
     }
     int CountKeysInLinkTracks(LinkTrackSet linkTracks) const;
-    int CountLinkTrackKeys(int linkTrack) const { return CountKeysInLinkTracks(LinkTrackBit(linkTrack)); }
-    // From a key to its number in a link track (-1: none up to it) and back (0, or the key count: none).
+    // From a key to its number in a link track (-1: none up to it) and back (the key count: none).
     int TrackToLinkKeyIndex(int i, int linkTrack) const;
-    int LinkToTrackKeyIndex(int n, int linkTrack) const;
     int LinkToTrackKeyIndexOrCount(int n, int linkTrack) const;
 
     // Selection. With separate tracks each link track has its own beside the keys'.
@@ -167,8 +165,7 @@ struct KeyTrack {
     bool IsKeySelectedInAnyLinkTrack(int i) const;
     void SetKeySelected(int i, bool on);           // in all link tracks
     void ClearLinkTrackSelection(int linkTrack);   // -1: of all link tracks
-    BitArray GetSelection() const;                 // of the keys
-    void SetSelection(const BitArray& selection);  // the same
+    void SetSelection(const BitArray& selection);  // of the keys
 
     // Layout. The values of links that stay are kept.
     void SetTangentMode(int type, bool wholeTangents);  // type 1: the track keeps tangents
@@ -214,10 +211,8 @@ struct KeyTrack {
     void ExpandLinkTimeRangeByTwoKeys(int from, int to, int* start, int* end, LinkTrackSet linkTracks) const;
 
     // Checks, true when all is well. badKey tells where it is not: the key before the first that does not lie
-    // after its neighbour, or the key outside. perLinkTrack looks at the link times of separate tracks.
+    // after its neighbour, or a negative one. perLinkTrack looks at the link times of separate tracks.
     bool CheckKeyOrder(int* badKey, bool rejectNegative, bool perLinkTrack) const;
-    // The same, but of two keys at one time the one that gives way (keys_at_one_time.h) is bad.
-    bool CheckKeysInRange(int from, int to, bool rejectOutside, int* badKey, bool perLinkTrack) const;
     bool AreKeysInRange(int from, int to, bool perLinkTrack) const;
     bool HasNegativeKeyTime() const { return HasNegativeLinkKeyTime(false); }
     bool HasNegativeLinkKeyTime(bool perLinkTrack) const;
@@ -252,11 +247,8 @@ struct KeyTrack {
     // Editing.
     int linkTimesInUse = 0;    // curves show keys at their link times
     int linkTimesChanged = 0;  // link times were edited: regroup the keys
-    int clampLinkTrack = 0;    // clamp link-track indices when a segment is looked up
     int clonePending = 0;      // cloned keys are not placed yet
-    int preCloneCount = 0;
-    BitArray cloneSources;
-    int keyHere = 0;  // a baked source has a key for the part at this frame
+    int keyHere = 0;           // a baked source has a key for the part at this frame
 };
 
 std::unique_ptr<KeyTrack> NewKeyTrack(int linkCount, bool wholeTangents, int baseLinks, int digits,

@@ -4,7 +4,6 @@
 #include <limits>
 
 #include "kavel/engine/keys/key_track.h"
-#include "kavel/engine/keys/keys_at_one_time.h"
 #include "kavel/engine/math/scalars.h"
 
 namespace kavel {
@@ -113,11 +112,6 @@ int KeyTrack::LinkToTrackKeyIndexOrCount(int n, int linkTrack) const {
     for (; i < GetNumKeys(); ++i)
         if (IsKeyInLinkTrack(i, linkTrack) && n-- == 0) break;
     return i;
-}
-
-int KeyTrack::LinkToTrackKeyIndex(int n, int linkTrack) const {
-    const int i = LinkToTrackKeyIndexOrCount(n, linkTrack);
-    return separateTracks && i == GetNumKeys() ? 0 : i;
 }
 
 bool KeyTrack::HasLinkKeyAtTime(int time, LinkTrackSet linkTracks) const {
@@ -236,24 +230,6 @@ bool KeyTrack::CheckKeyOrder(int* badKey, bool rejectNegative, bool perLinkTrack
     return true;
 }
 
-bool GivesWay(const Key& key, const Key& next) {
-    if (key.footstepLocked || next.footstepLocked) return !key.footstepLocked;
-    return key.posedBy != PosedBy::Animator || next.posedBy == PosedBy::Animator;
-}
-
-bool KeyTrack::CheckKeysInRange(int from, int to, bool rejectOutside, int* badKey, bool perLinkTrack) const {
-    if (separateTracks && perLinkTrack) return CheckKeyOrder(badKey, rejectOutside, true);
-    for (int i = 0; i < GetNumKeys(); ++i) {
-        const int time = keys[i].time;
-        const bool outside = rejectOutside && (time < 0 || !IsInRange(time, from, to));
-        const bool late = i == 0 || time > keys[i - 1].time;
-        if (!outside && late) continue;
-        *badKey = outside || !GivesWay(keys[i - 1], keys[i]) ? i : i - 1;
-        return false;
-    }
-    return true;
-}
-
 bool KeyTrack::AreKeysInRange(int from, int to, bool perLinkTrack) const {
     for (const Key& key : keys) {
         if (!IsInRange(key.time, from, to)) return false;
@@ -279,7 +255,6 @@ double KeyTrack::GetEasedKeyParameter(int time, bool addIndex) const {
 }
 
 KeySegment KeyTrack::GetLinkTrackSegment(int time, int linkTrack) const {
-    if (clampLinkTrack) linkTrack = std::min(linkTrack, linkTrackCount - 1);
     return GetLinkTrackSegmentForMask(time, LinkTrackBit(linkTrack));
 }
 

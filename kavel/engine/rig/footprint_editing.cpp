@@ -116,55 +116,19 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
     const bool ownIsLatest =
         !other || (own && (side == 1 ? own->End() >= other->End() : own->End() > other->End()));
 
-    // Among footsteps that have their motion one stays as it is.
-    const auto mayStandLonger = [&](int foot) {
-        const int step = steps[foot];
-        return !activeSteps.Test(step) || &EntryOf(step) == &sideLists[foot].back();
-    };
-
-    // Who runs or jumps from a stand pushes off with both feet, also where one would leave a moment earlier.
-    constexpr int kMoment = 4 * kGaitFrame;
-    if (gait != Walking && adjust && own && other && mayStandLonger(ownIsLatest ? 1 - side : side)) {
-        StepEntry& first = ownIsLatest ? *other : *own;
-        const StepEntry& latest = ownIsLatest ? *own : *other;
-        const bool stands = first.End() - latest.start > kMoment ||
-                            (first.End() > latest.start && latest.start - first.start < kMoment);
-        if (stands && first.End() > latest.End() - kMoment) first.duration = latest.End() - first.start;
-    }
-    // Who runs on from a walk swings the foot that has just left the ground first, and stands on the other
-    // one.
-    if (gait == Running && adjust && own && !ownIsLatest && index == count) {
-        const int swing = groundDuration + 2 * airDuration, together = own->End() - other->start;
-        const bool isWalk = own->start < other->start - kMoment && 0 < together && together <= kMoment;
-        if (isWalk && other->End() + airDuration < own->End() + swing * 3 / 4)
-            other->duration = own->End() + swing - airDuration - other->start;
-    }
-
     switch (gait) {
         case Walking: {
-            const int swing = groundDuration - 2 * doubleSupport;
-            // A foot that was posed freely until the other one came down sets off then, and needs its time.
-            const bool wasFree = !ownIsLatest && IsInFreeFormPeriod(other->start - 1);
-            // Where it has had no footstep nobody knows how far it is on its way.
-            const int lifted = wasFree || !own ? other->start : own->End();
-            // The other foot stands until this one has come down, or the figure would hop, as it does where
-            // the other one is up already.
-            const bool stands =
-                other && (!ownIsLatest || own->start <= other->start || other->End() > lifted - swing / 2);
-            const bool mayAdjust = stands && mayStandLonger(1 - side);
             if (!ownIsLatest) {
                 const int start = other->End() - doubleSupport;
-                // A foot in mid-stride, as where a recording ends, can't be on its next footstep yet: the
-                // body would crouch to reach it.
-                const int inStride = std::max({swing / 2, std::min(swing * 3 / 4, 9 * kGaitFrame), 1});
-                const int shortest = wasFree ? swing : mayAdjust ? inStride : 1;
-                if (start >= lifted + shortest) return start;
+                if (!own || start > own->End()) return start;
             }
+            const bool mayAdjust =
+                other && !activeSteps.Test(steps[1 - side]) && (!ownIsLatest || own->start <= other->start);
             if (adjust && mayAdjust)
                 other->duration =
-                    std::max(lifted + groundDuration + GetTicksPerFrame() - other->start - doubleSupport,
+                    std::max(own->End() + groundDuration + GetTicksPerFrame() - other->start - doubleSupport,
                              2 * GetTicksPerFrame());
-            return lifted + swing;
+            return own->End() + groundDuration - 2 * doubleSupport;
         }
         case Running:
             return (ownIsLatest ? own : other)->End() + airDuration;

@@ -108,9 +108,9 @@ struct FootprintTrack {
     bool InsertStep(int index, int side, int start, int duration, const Point& position, float heading);
     bool DeleteStep(int index);
     // When a footstep of this gait would start that goes in at the index; -1 without one before it. With
-    // adjust a walker's other foot is made to stand until then, and who runs or jumps pushes off with both
-    // feet; footsteps between others that have their motion stay as they are. In jumps both feet land
-    // together unless noPairing is set.
+    // adjust a walker's other foot is made to stand until then.
+    // Footsteps that have their motion stay as they are.
+    // In jumps both feet land together unless noPairing is set.
     int ComputeNewStepStart(int index, int side, int gait, int airDuration, int groundDuration,
                             int doubleSupport, bool adjust, bool noPairing);
     void SwapFootsteps(int a, int b);  // free-form periods stay in place

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "kavel/curves/curve_handler.h"
-#include "kavel/engine/gait/body/retimed_flights.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -41,6 +40,25 @@ bool MayDragWithFootsteps(KavMaster& rig) {
     if (HasSelectedFootsteps(record)) rig.edits.linksSynced = 1;
     if (record.footsteps.HasInactiveFootsteps()) TellScriptWhyNot(rig);
     return !HasSelectedFootsteps(record) && !record.footsteps.HasInactiveFootsteps();
+}
+
+// Of the body's heights: where a gait leaves the ground or lands, and all of its keys between two of these.
+std::vector<bool> FindKeysOfFlights(const KeyTrack& heights) {
+    const SharedList<Key>& keys = heights.keys;
+    const int count = int(keys.size());
+    const auto isOfGait = [](const Key& key) { return key.posedBy == PosedBy::Gait; };
+    std::vector<bool> found(count);
+    for (int k = 0; k < count; ++k) found[k] = keys[k].footstepLocked && isOfGait(keys[k]);
+    for (int from = 0, to = 1; to < count; ++to) {
+        if (!keys[to].footstepLocked && to != count - 1) continue;
+        const int ends = (keys[from].footstepLocked != 0) + (keys[to].footstepLocked != 0);
+        const bool isOneStand = keys[to].footstepIndex - keys[from].footstepIndex <= 1;
+        if ((ends == 2 || (ends == 1 && isOneStand)) &&
+            std::all_of(keys.begin() + from, keys.begin() + to + 1, isOfGait))
+            std::fill(found.begin() + from, found.begin() + to + 1, true);
+        from = to;
+    }
+    return found;
 }
 
 // Landings and lift-offs stay, since they belong to the feet. What goes along with these does so, too, where
@@ -84,7 +102,6 @@ void MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
     const int ownKeys = keys.track->GetNumKeys(), allKeys = ownKeys + int(control.clones.size());
 
     const std::vector<bool> stays = FindKeysThatStay(keys, flags);
-
     int shift = 0;
     bool anyMoved = false;
     for (int n = 0; n < allKeys; ++n) {

@@ -2,13 +2,9 @@
 // that are keyed at its time. An edit in the track view only changes the link times of the links that it
 // moves; here they leave their key and join the one at their new time.
 #include <algorithm>
-#include <optional>
 
-#include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/posture/limbs/limb_pivots.h"
-#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
@@ -92,23 +88,6 @@ bool RegroupLinkKeys(List& list, bool selectedOnly, SetLink setLink) {
     return true;
 }
 
-// A foot that stands stays down where a pose of its swing comes.
-bool StandsUnderSwing(const LimbKeyRecord& key, const LimbKeyRecord& pose) {
-    return key.footstepPhase < InAir && IsHeld(key) && pose.footstepPhase == InAir && !IsHeld(pose);
-}
-
-// When the foot stands once the links are where they were moved to.
-std::optional<StepList> FindStepsOfMovedLinks(const SkeletonRecord& record, LimbKeyList& list, int side) {
-    if (!list.track || !list.track->linkTimesChanged) return {};
-    const SharedList<Key> former = list.track->keys;
-    for (Key& key : list.track->keys.EditAll())
-        for (int l = 0; l < list.track->linkTrackCount; ++l)
-            if (HasMoved(key, l)) key.time = key.linkTimes[l];
-    const std::optional<StepList> steps = FindStepsOfMovedKeys(record, side);
-    list.track->keys = former;
-    return steps;
-}
-
 void RegroupLimbLinkKeys(LimbKeyList& list, const SkeletonRecord& record, int limb, bool selectedOnly) {
     const bool isLeg = IsLegGroupPartId(limb);
     const int links = GetLinkCount(record, limb);
@@ -123,14 +102,8 @@ void RegroupLimbLinkKeys(LimbKeyList& list, const SkeletonRecord& record, int li
         return digits;
     };
     const bool areDigitsSeparate = GetSeparateTracks(record, limb | 2);
-    std::optional<StepList> steps;
-    if (isLeg && !record.layerBelow) steps = FindStepsOfMovedLinks(record, list, limb == part::LeftLeg);
-    const auto stands = [&steps](int time) { return !steps || StandsOrLeavesAt(*steps, time); };
     const bool regrouped =
         RegroupLinkKeys(list, selectedOnly, [&](const LimbKeyRecord& pose, int i, int l, const Key& key) {
-            if (isLeg && !record.layerBelow && StandsUnderSwing(list.records[i], pose) &&
-                stands(list.track->keys[i].time))
-                return;
             const bool keepBlend =
                 areDigitsSeparate && selectedOnly && key.linkSelected.Test(l) && onlyDigitsMoved(key);
             list.SetKey(pose, i, LinkTrackBit(l), isLeg, isLeg && links == 4, keepBlend);

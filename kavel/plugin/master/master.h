@@ -460,7 +460,7 @@ class KavMaster : public ReferenceTarget,
     void ResetAllLimbKeys() override;
 };
 
-// A node's place at a time. The whole rig is posed for the first node that is asked.
+// In motion-flow mode, while no clip is edited in place.
 bool IsDrivenByMotionFlow(const KavMaster& rig);
 
 }  // namespace kavel

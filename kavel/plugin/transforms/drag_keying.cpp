@@ -7,14 +7,13 @@
 
 #include "kavel/engine/editing/footstep_changes.h"
 #include "kavel/engine/editing/prop_hand_switches.h"
+#include "kavel/engine/editing/renewed_gait.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
-#include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/legs/standing_feet.h"
 #include "kavel/engine/gait/own_figure.h"
-#include "kavel/engine/gait/retimed_stands.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -135,6 +134,14 @@ bool HasSelectedStepEdge(const SkeletonRecord& record, int leg) {
     return false;
 }
 
+// Where the footsteps behind come earlier now, in place of the time that was cut out.
+ChangedStrides FindClosedStrides(const FootprintTrack& former, const FootprintTrack& now) {
+    int next = 0;
+    const int last = std::min(now.count, former.count) - 1;
+    while (next <= last && now.EntryOf(next).start == former.EntryOf(next).start) ++next;
+    return {.footsteps = {std::max(next - 1, 0), next}, .closesGap = next <= last};
+}
+
 void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const RetimedParts& retimed) {
     const OnOwnFigure own(record);
     FootprintTrack& footsteps = record.footsteps;
@@ -142,9 +149,7 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const RetimedPar
     const bool keepsPhases = isLeg && HasSelectedStepEdge(record, draggedPart);
     const bool recordPhases = footsteps.count > 0 && !keepsPhases;
     const FootprintTrack former = footsteps;
-    // Copies step where their poses put the feet.
-    retimed.clonesPlaced ? UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false)
-                         : UpdateAnimationAfterKeysMoved(record, GetMocapImport());
+    UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false);
     footsteps.SaveTransitions();
     footsteps.Rebuild();
     FootstepChanges changes;
@@ -155,7 +160,9 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const RetimedPar
     ApplyFootstepChanges(record, changes);
     RefitComKeysToFootsteps(record);
     UpdateFootstepMotion(record, -1, -1);
-    if (!retimed.clonesPlaced) StandWithinReach(record, former);
+    if (footsteps.GetEndTime() >= former.GetEndTime()) return;
+    const ChangedStrides closed = FindClosedStrides(former, footsteps);
+    if (closed.closesGap) RenewGait(record, closed);
 }
 
 void RekeyProps(SkeletonRecord& record, int draggedPart) {

@@ -115,9 +115,6 @@ function takeToFigure rig height {
         {"takeToFigure rig 180"},
         {"kavel.mirrorInPlace rig"},
         {"lowerOnLayer rig; kavel.collapseAtLayer rig 0"},  // the new ones were gone
-        {steps +
-             "step = kavel.getKey steps 2; step.duration = step.duration + 320t; rig.footstepMode = false",
-         true},
         {steps + "for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i < 3 }; "
                  "kavel.bendFootprints rig 15; rig.footstepMode = false",
          true},

@@ -260,27 +260,6 @@ TEST_F(LongStand, IsLeftAtAPace) {
         EXPECT_LT(Length(place(frame + 1) - place(frame)), 12) << frame;
 }
 
-// The new walk has the foot stand on until the other one leaves.
-TEST_F(LongStand, LetsAFootKickThatStoodBefore) {
-    AddRow(Walking, 2);
-    rig.NewFootprintKeys();
-    run_script(
-        "steps = (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller\n"
-        "(kavel.getKey steps 1).duration = 90f\n"
-        "(kavel.getKey steps 2).duration = 20f");
-    INode* const foot = rig.GetNode(part::RightLeg, 2);
-    const int kicks = 35 * FRAME, isDown = 60 * FRAME;
-    const auto place = [&](int time) { return foot->WorldMatrix(time).Translation(); };
-    const Point3 stood = place(0);
-    rig.SetKavelPosition(stood, 20 * FRAME, foot, 1);
-    rig.SetKavelPosition(stood + Point3(40, 0, 45), kicks, foot, 1);
-    rig.SetKavelPosition(stood, isDown, foot, 1);
-    AddRow(Walking, 4);
-    rig.NewFootprintKeys();
-    EXPECT_LT(Length(place(kicks) - stood - Point3(40, 0, 45)), 2);  // it goes along with the body
-    EXPECT_LT(Length(place(isDown) - stood), 1);
-}
-
 TEST_F(LongStand, LeavesEveryPartAsPosed) {
     for (const int part : {part::LeftArm, part::RightArm, part::LeftFingers, part::LeftLeg, part::RightLeg,
                            part::LeftToes, part::RightToes, part::Spine, part::Tail, part::Head, part::Neck,

@@ -356,15 +356,14 @@ void RenewLostSwings(SkeletonRecord& record, float stays) {
         };
         for (int k = int(leg.keys.records.size()) - 2; k >= 0; --k) {
             const int start = time(k), end = time(k + 1);
-            const bool isPosed = track.IsInFreeFormPeriod(start + (end - start) / 2);
-            if (!IsSwingWithoutKeys(leg.keys, k) || isPosed || wayFrom(k) < stays * leg.totalLength) continue;
+            if (!IsSwingWithoutKeys(leg.keys, k) || wayFrom(k) < stays * leg.totalLength) continue;
             InsertMidSwingKeys(leg, start, end);
             for (int i = k + 1; time(i) < end; ++i) {
                 ShapeSwingKey(record, leg, i);
                 StoreLegKeyOnFootsteps(record, side, i);
                 TakePlaceInSwing(*leg.keys.track, i, k, {start, end});
             }
-            LiftNewSwing(record, side, start, end);
+            if (stays == 0) LiftNewSwing(record, side, start, end);
         }
     }
 }

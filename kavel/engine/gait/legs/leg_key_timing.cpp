@@ -260,9 +260,8 @@ void RetimeKey(LimbKeyList& list, int i, const FootprintTrack& footsteps, int si
         return list.track->SetKeyTime(i, footsteps.GetEndTime() + key.footstepPeriodLength);
     int start, length;
     if (!FindInterval(footsteps, side, key, &start, &length)) return;
-    // What a foot does on the ground belongs to its footstep, what it does in the air to its own swing.
-    const bool isOnFootstep = key.footstepPeriodKind == OnFootstep;
-    const bool mayStay = !isOnFootstep && start < key.time && key.time < start + length;
+    // Coming down and being lifted belong to the footstep, whatever is locked.
+    const bool mayStay = !IsFootstepEdge(key) && start < key.time && key.time < start + length;
     if (mayStay && adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0)
         return;
     std::optional<int> time = start + OffsetInPeriod(list.track->keys, key, length);
@@ -278,25 +277,6 @@ void RetimeKey(LimbKeyList& list, int i, const FootprintTrack& footsteps, int si
         list.track->SetKeyTime(i, *time);
     else
         list.DeleteKey(i);
-}
-
-// How much more time than between these steps a foot needs for its way, in whole frames.
-int GetTimeLacking(const FootprintTrack& footsteps, const LimbRecord& leg, const StepEntry& last,
-                   const StepEntry& next) {
-    constexpr float kFastest = 0.4f;  // leg lengths in a thirtieth of a second
-    const int frame = KavGetTicksPerFrame(), swing = next.start - last.End();
-    const double way = Distance(footsteps.positions[last.step], footsteps.positions[next.step]);
-    const double needed = way / (kFastest * leg.totalLength) * kGaitFrame;
-    return std::max(int(std::ceil((needed - swing) / frame)), 0) * frame;
-}
-
-// Keys on a footstep needn't follow its ends, and those of poses beside footsteps don't.
-bool HasItsPlace(const Key& key, const StepList& steps) {
-    if (key.footstepPeriodKind == InFreeFormPeriod) return true;
-    if (key.footstepPeriodKind != OnFootstep || key.footstepFraction <= 0 || key.footstepFraction >= 1)
-        return false;
-    const StepEntry& step = steps[key.footstepIndex];
-    return key.time > step.start && key.time < step.End();
 }
 
 }  // namespace
@@ -358,14 +338,6 @@ bool IsMovedInTime(const Key& key) {
     return std::abs(FormerTimeOf(key) - key.time) > kRounding;
 }
 
-std::array<std::vector<int>, 2> GetTimesOfMovedKeys(const SkeletonRecord& record) {
-    std::array<std::vector<int>, 2> times;
-    for (int side = 0; side < 2; ++side)
-        for (const Key& key : record.legs[side].keys.track->keys)
-            if (IsMovedInTime(key)) times[side].push_back(key.time);
-    return times;
-}
-
 void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
     const FootprintTrack& footsteps = record.footsteps;
     for (int side = 0; side < 2; ++side) {
@@ -375,71 +347,6 @@ void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
         list.PutKeysInOrder();
         StandBeforeLiftOffs(list);
     }
-}
-
-std::optional<StepList> FindStepsOfMovedKeys(const SkeletonRecord& record, int side) {
-    struct Edge {
-        int former, time;
-        bool hasKey = false, isMoved = false;
-    };
-    StepList steps = record.footsteps.sideLists[side];
-    if (steps.size() < 2) return steps;  // one alone doesn't follow its keys
-    std::vector<Edge> edges;             // landings and lift-offs in turn
-    for (const StepEntry& step : steps)
-        for (const int time : {step.start, step.End()}) edges.push_back({time, time});
-    for (const Key& key : record.legs[side].keys.track->keys) {
-        if (key.footstepPeriodKind != OnFootstep && key.footstepPeriodKind != InFreeFormPeriod) continue;
-        const int former = GetFormerTime(key);
-        const auto edge = std::ranges::lower_bound(edges, former - 1, {}, &Edge::former);
-        if (edge == edges.end() || edge->former > former + 1) continue;
-        const bool isMoved = IsMovedInTime(key);
-        if (edge->hasKey && isMoved) continue;  // of copies the one that is still there counts
-        *edge = {edge->former, isMoved ? key.time : edge->former, true, isMoved};
-    }
-    if (!std::ranges::all_of(edges, &Edge::hasKey)) return {};
-
-    for (bool goesOn = true; goesOn;) {
-        goesOn = false;
-        for (size_t i = 1; i < edges.size(); ++i) {
-            Edge &last = edges[i - 1], &next = edges[i];
-            if (last.isMoved == next.isMoved || next.time - last.time >= KavGetTicksPerFrame()) continue;
-            Edge& strayed = last.isMoved ? last : next;
-            strayed.time = strayed.former;
-            strayed.isMoved = false;
-            goesOn = true;
-        }
-    }
-    for (size_t i = 0; i < steps.size(); ++i) {
-        steps[i].start = edges[2 * i].time;
-        steps[i].duration = edges[2 * i + 1].time - steps[i].start;
-    }
-    return steps;
-}
-
-void LeaveTimeToSwing(const SkeletonRecord& record, int side, StepList& steps) {
-    const int shortest = 2 * KavGetTicksPerFrame();
-    const StepList& former = record.footsteps.sideLists[side];
-    for (size_t i = 1; i < steps.size(); ++i) {
-        StepEntry &last = steps[i - 1], &next = steps[i];
-        const bool isLifted = last.End() != former[i - 1].End(), isLanded = next.start != former[i].start;
-        const int swing = next.start - last.End();
-        if (isLifted == isLanded || swing >= former[i].start - former[i - 1].End()) continue;
-        StepEntry& shorter = isLifted ? next : last;
-        const int lacking = GetTimeLacking(record.footsteps, record.legs[side], last, next);
-        if (shorter.duration - lacking < shortest) continue;
-        if (isLifted) next.start += lacking;
-        shorter.duration -= lacking;
-    }
-}
-
-void RetimeLegKeysToMovedOnes(SkeletonRecord& record, int side, const FootprintTrack& footsteps) {
-    LimbKeyList& list = record.legs[side].keys;
-    for (int i = list.track->GetNumKeys() - 1; i >= 0; --i) {
-        const Key& key = list.track->keys[i];
-        if (!IsMovedInTime(key) && !HasItsPlace(key, footsteps.sideLists[side]))
-            RetimeKey(list, i, footsteps, side);
-    }
-    list.PutKeysInOrder();
 }
 
 }  // namespace kavel

@@ -194,17 +194,6 @@ TEST(KeyTrackFiles, BrokenOnesLeaveNoKeys) {
             track.SetSeparateTracks(true);
             track.InsertKey(0, 0);  // still a track
         }
-
-    PelvisKeyList list;
-    list.track = NewKeyTrack(1, false, 1, 0, 0);
-    list.InsertKey(PelvisKeyRecord(), 0, 0);
-    Tape() = {};
-    list.CheckAfterReading();
-    EXPECT_TRUE(Tape().good);
-    list.records.emplace_back();
-    list.CheckAfterReading();
-    EXPECT_FALSE(Tape().good);
-    EXPECT_TRUE(list.records.empty());
 }
 
 }  // namespace

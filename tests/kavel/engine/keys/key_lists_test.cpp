@@ -180,27 +180,36 @@ TEST(KeyLists, PosesValuesTangentsAndSelectionFollowTheirKeysThroughAllEdits) {
     EXPECT_GT(nextId, 1000);
 }
 
-// One by one, as the track's check names them.
-TEST(KeyLists, InvalidKeysAreDeletedUntilTheTrackIsSound) {
-    std::mt19937 random(11);
-    for (int round = 0; round < 300; ++round) {
-        ChainKeyList list, wanted;
+TEST(KeyLists, OfKeysAtOneTimeThePosedOrLockedOneStays) {
+    struct Kind {
+        PosedBy posedBy;
+        int footstepLocked;
+    };
+    constexpr Kind kGait = {PosedBy::Gait, 0}, kPosed = {PosedBy::Animator, 0}, kLocked = {PosedBy::Gait, 1};
+    const struct {
+        Kind first, second;
+        int kept;
+    } cases[] = {{kGait, kGait, 1},   {kPosed, kGait, 0},   {kGait, kPosed, 1},
+                 {kPosed, kPosed, 1}, {kLocked, kPosed, 0}, {kPosed, kLocked, 1}};
+    for (const auto& [first, second, kept] : cases) {
+        ChainKeyList list;
         list.track = NewKeyTrack(1, false, 1, 0, 0);
-        for (int i = 0; i < 8; ++i) {
-            list.InsertKey(ChainKeyRecord(), i, 1000 + i);
-            list.track->keys.Edit(i).carried = float(i);
-            list.track->keys.Edit(i).footstepLocked = random() % 3 == 0;
-            list.track->keys.Edit(i).posedBy = random() % 3 == 0 ? PosedBy::Animator : PosedBy::Gait;
+        for (int i = 0; i < 4; ++i) {
+            list.InsertKey(ChainKeyRecord(), i, 10 * i);
+            list.track->keys.Edit(i).carried = float(i - 1);
         }
-        for (Key& key : list.track->keys.EditAll()) key.time = int(random() % 12) - 2;
-        wanted.Assign(list);
-        const bool rejectOutside = round % 2;
-        int bad = 0;
-        while (!wanted.track->CheckKeysInRange(1, 7, rejectOutside, &bad, false)) wanted.DeleteKey(bad);
-        list.DeleteInvalidKeys(1, 7, rejectOutside);
-        ASSERT_EQ(list.records.size(), wanted.records.size());
-        for (int i = 0; i < list.track->GetNumKeys(); ++i)
-            EXPECT_EQ(list.track->keys[i].carried, wanted.track->keys[i].carried);
+        for (int i : {1, 2}) {
+            Key& key = list.track->keys.Edit(i);
+            key.time = 15;
+            key.posedBy = (i == 1 ? first : second).posedBy;
+            key.footstepLocked = (i == 1 ? first : second).footstepLocked;
+        }
+        list.DeleteInvalidKeys(5, 25, false);
+        ASSERT_EQ(list.records.size(), 3u);
+        EXPECT_EQ(list.track->keys[1].carried, kept);
+        list.DeleteInvalidKeys(5, 25, true);
+        ASSERT_EQ(list.track->GetNumKeys(), 1) << "only what lies in the range";
+        EXPECT_EQ(list.track->keys[0].carried, kept);
     }
 }
 

@@ -80,7 +80,7 @@ TEST(KeyTrack, LinkTracksAreTracksOfTheirOwn) {
             const LinkTrackSet mask = LinkTrackBit(l);
             const int count = own[l].GetNumKeys();
             const auto placeOf = [&](int n) { return places[l].at(std::min(n, count - 1)); };
-            EXPECT_EQ(track.CountLinkTrackKeys(l), count);
+            EXPECT_EQ(track.CountKeysInLinkTracks(mask), count);
             if (!count) {
                 EXPECT_EQ(track.FindLinkKeyAtOrBeforeTime(3, mask), 0);
                 continue;
@@ -88,7 +88,7 @@ TEST(KeyTrack, LinkTracksAreTracksOfTheirOwn) {
             EXPECT_EQ(track.FirstKeyInLinkTracks(mask), placeOf(0));
             EXPECT_EQ(track.LastKeyInLinkTracks(mask), placeOf(count - 1));
             for (int n = 0; n < count; ++n) {
-                EXPECT_EQ(track.LinkToTrackKeyIndex(n, l), placeOf(n));
+                EXPECT_EQ(track.LinkToTrackKeyIndexOrCount(n, l), placeOf(n));
                 EXPECT_EQ(track.TrackToLinkKeyIndex(placeOf(n), l), n);
             }
             EXPECT_EQ(track.LinkToTrackKeyIndexOrCount(count, l), track.GetNumKeys());
@@ -133,22 +133,7 @@ TEST(KeyTrack, ChecksNameTheKeyToDelete) {
     int bad = -1;
     EXPECT_FALSE(track.CheckKeyOrder(&bad, false, false));
     EXPECT_EQ(bad, 1);
-    EXPECT_FALSE(track.CheckKeysInRange(0, 30, true, &bad, false));
-    EXPECT_EQ(bad, 1);
-    track.keys.Edit(1).posedBy = PosedBy::Animator;
-    EXPECT_FALSE(track.CheckKeysInRange(0, 30, true, &bad, false));
-    EXPECT_EQ(bad, 2) << "an animator's pose stays";
-    track.keys.Edit(2).posedBy = PosedBy::Animator;
-    EXPECT_FALSE(track.CheckKeysInRange(0, 30, true, &bad, false));
-    EXPECT_EQ(bad, 1);
-    track.keys.Edit(1).footstepLocked = 1;
-    EXPECT_FALSE(track.CheckKeysInRange(0, 30, true, &bad, false));
-    EXPECT_EQ(bad, 2);
     track.DeleteKey(2);
-    EXPECT_TRUE(track.CheckKeysInRange(0, 30, true, &bad, false));
-    EXPECT_FALSE(track.CheckKeysInRange(0, 29, true, &bad, false));
-    EXPECT_EQ(bad, 2);
-    EXPECT_TRUE(track.CheckKeysInRange(0, 29, false, &bad, false));
 
     track.SetNumLinkTracks(2);
     track.SetSeparateTracks(true);

@@ -203,9 +203,6 @@ TEST(Vectors, AnglesAndDirectionsAreInverse) {
             again = AnglesToDirection(p, y);
             EXPECT_LT(Distance(direction, again), 1e-6) << pitch << " " << yaw;
         }
-    const Vec up = {0, 1, 0}, x = {2, 5, 0}, z = {0, -1, 3};
-    EXPECT_NEAR(AngleOnGround(x, z), kHalfPi, 1e-6);
-    EXPECT_EQ(AngleOnGround(up, x), 0);
 }
 
 }  // namespace

@@ -128,10 +128,9 @@ TEST(FootprintEditing, NewFootstepsContinueTheGait) {
     } cases[] = {
         {"walk: before the other foot leaves", {{0, 0, 18}, {1, 12, 18}}, 0, Walking, 0, kGround, false, 27},
         {"walk: the same foot again", {{0, 0, 18}, {1, 12, 18}}, 1, Walking, 0, kGround, false, 42},
-        {"walk: after most of a swing", {{1, 0, 20}, {0, 2, 31}}, 1, Walking, 0, kGround, false, 30},
-        {"walk: not just after that", {{1, 0, 20}, {0, 2, 22}}, 1, Walking, 0, kGround, false, 32},
+        {"walk: just after it was lifted", {{1, 0, 20}, {0, 2, 22}}, 1, Walking, 0, kGround, false, 21},
         {"walk: not while it stands itself", {{1, 0, 23}, {0, 2, 22}}, 1, Walking, 0, kGround, false, 35},
-        {"walk: a foot without any", {{1, 10, 4}}, 0, Walking, 0, kGround, false, 22},
+        {"walk: a foot without any", {{1, 10, 4}}, 0, Walking, 0, kGround, false, 11},
         {"run: in the air first", {{1, 10, 6}}, 1, Running, 9, 6, false, 25},
         {"run: whichever foot", {{0, 0, 6}, {1, 10, 6}}, 0, Running, 9, 6, false, 25},
         {"jump: both land together", {{0, 0, 5}}, 1, Jumping, 15, 5, false, 0},
@@ -154,9 +153,8 @@ TEST(FootprintEditing, NewFootstepsContinueTheGait) {
 }
 
 TEST(FootprintEditing, TheOtherFootWaitsForANewFootstep) {
-    const auto otherDuration = [](bool active, bool isLast) {
+    const auto otherDuration = [](bool active) {
         FootprintTrack track = MakeFootsteps({{0, 0, 18}, {1, 12, 18}});
-        if (!isLast) track.InsertStep(2, 1, 90 * kFrame, 18 * kFrame, Point(), 0);
         if (active) track.activeSteps.SetAll();
         // The left foot hops; the right one has begun earlier and is left alone.
         track.ComputeNewStepStart(2, 1, Walking, 0, 18 * kFrame, 3 * kFrame, true, false);
@@ -168,46 +166,8 @@ TEST(FootprintEditing, TheOtherFootWaitsForANewFootstep) {
         return track.EntryOf(1).duration / kFrame;
     };
     constexpr int kWaits = 44 - 12;  // until a frame after the double support of the new footstep
-    for (const bool isLast : {true, false}) EXPECT_EQ(otherDuration(false, isLast), kWaits);
-    EXPECT_EQ(otherDuration(true, true), kWaits) << "the figure would hop";
-    EXPECT_EQ(otherDuration(true, false), 18) << "the motion between footsteps is made already";
-
-    // Who stands on both feet sets off alike with either, also where one is left a little earlier.
-    for (const int side : {0, 1})
-        for (const int earlier : {0, 5}) {
-            SCOPED_TRACE(testing::Message() << "side " << side << ", " << earlier << " earlier");
-            FootprintTrack track = MakeFootsteps({{0, 0, 60}, {1, 12, 48}});
-            track.EntryOf(side).duration -= earlier * kFrame;
-            track.activeSteps.SetAll();
-            EXPECT_EQ(track.ComputeNewStepStart(2, side, Walking, 0, 18 * kFrame, 3 * kFrame, true, false),
-                      (72 - earlier) * kFrame);
-            EXPECT_EQ(track.EntryOf(1 - side).End(), (76 - earlier) * kFrame);
-        }
-}
-
-// A foot that left the ground a frame before the other one would snap up.
-TEST(FootprintEditing, WhoStandsPushesOffWithBothFeet) {
-    const auto firstEnds = [](int gait, int end) {
-        FootprintTrack track = MakeFootsteps({{0, 0, end}, {1, 12, 48}});
-        EXPECT_EQ(track.ComputeNewStepStart(2, 0, gait, 9 * kFrame, 6 * kFrame, 0, true, false), 69 * kFrame);
-        return track.EntryOf(0).End() / kFrame;
-    };
-    for (const int gait : {Running, Jumping}) {
-        EXPECT_EQ(firstEnds(gait, 59), 60);
-        EXPECT_EQ(firstEnds(gait, 50), 50) << "on one foot";
-    }
-}
-
-// A recording may end as it has just come down.
-TEST(FootprintEditing, WhoRunsOnFromAWalkStandsWhileTheOtherFootSwings) {
-    const auto lastEnds = [](int duration) {
-        FootprintTrack track = MakeFootsteps({{0, 0, 17}, {1, 15, duration}});
-        track.ComputeNewStepStart(2, 0, Running, 5 * kFrame, 10 * kFrame, 0, true, false);
-        EXPECT_EQ(track.EntryOf(0).End(), 17 * kFrame);
-        return track.EntryOf(1).End() / kFrame;
-    };
-    EXPECT_EQ(lastEnds(3), 17 + 20 - 5);
-    EXPECT_EQ(lastEnds(12), 27) << "long enough";
+    EXPECT_EQ(otherDuration(false), kWaits);
+    EXPECT_EQ(otherDuration(true), 18) << "its motion is made already";
 }
 
 TEST(FootprintEditing, AFigureBeginsOnTwoFootsteps) {

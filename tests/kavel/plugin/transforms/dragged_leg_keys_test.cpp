@@ -72,8 +72,7 @@ TEST_F(DragEnd, StepsNearerByWhereALegDoesntReach) {
     }
 }
 
-// Keys of the swing lie there, and make room: the landing counted as a foot in the air. Right before the next
-// landing that comes later, and the two footsteps stay two.
+// Keys of the swing lie there, and make room: the landing counted as a foot in the air.
 TEST_F(DragEnd, LetsALandingOrLiftOffPassTheKeysOfItsSwing) {
     constexpr float FASTEST = 45;  // in a frame: the foot goes 1.3 m in three
     struct Case {
@@ -81,9 +80,7 @@ TEST_F(DragEnd, LetsALandingOrLiftOffPassTheKeysOfItsSwing) {
         bool lands;
         int by;
     };
-    for (const auto& [name, lands, by] : {Case{"lands earlier", true, -6},
-                                          {"is lifted later", false, 7},
-                                          {"is lifted a frame before it lands", false, 10}}) {
+    for (const auto& [name, lands, by] : {Case{"lands earlier", true, -6}, {"is lifted later", false, 7}}) {
         SCOPED_TRACE(name);
         const SkeletonRecord& record = Walk();
         const StepList& steps = record.footsteps.sideLists[0];
@@ -100,74 +97,6 @@ TEST_F(DragEnd, LetsALandingOrLiftOffPassTheKeysOfItsSwing) {
     }
 }
 
-TEST_F(DragEnd, LeavesThePoseOfASwingToWhichALandingComes) {
-    constexpr float MARK = 40;
-    const SkeletonRecord& record = Walk();
-    KeyTrack& keys = *GetPartKeyTrack(*rig->records.record, part::RightLeg);
-    const int lands = record.footsteps.sideLists[0][1].start, pose = keys.FindKeyAtOrBeforeTime(lands - 1);
-    keys.keys.Edit(pose).tcb.tension = MARK;
-    const int to = keys.keys[pose].time;
-    DragLegKey(lands, to - lands);
-    EXPECT_EQ(record.footsteps.sideLists[0][1].start, to);
-    EXPECT_TRUE(std::ranges::any_of(
-        keys.keys, [to](const Key& key) { return key.tcb.tension == MARK && key.time < to; }));
-}
-
-// From one footstep to the next, past keys of both. Only half of that was moved, or the two became one.
-TEST_F(DragEnd, MovesAWholeStepPastTheKeysOfItsFootsteps) {
-    for (const bool separate : {false, true})  // links have keys of their own
-        for (const int by : {15, -15, 20}) {
-            SCOPED_TRACE(testing::Message() << by << " frames, separate " << separate);
-            const SkeletonRecord& record = Walk();
-            rig->SetSeparateTracks(part::RightLeg, separate);
-            const StepList& steps = record.footsteps.sideLists[0];
-            StepList expected = steps;
-            for (const auto& [part, link] : {std::pair(part::RightToes, 0),
-                                             {part::RightLeg, 2},
-                                             {part::RightLeg, 1},
-                                             {part::RightLeg, 0}}) {
-                KavSlaveControl* control = GetPartController(*rig, part, link);
-                for (int i = 0; i < control->NumKeys(); ++i) {
-                    const int time = control->GetKeyTime(i);
-                    control->SelectKey(i, steps[1].End() <= time && time <= steps[2].start);
-                }
-            }
-            HostUser::DragKeys(GetPartController(*rig, part::RightLeg, 0), {by * FRAME});
-            if (std::abs(by * FRAME) < expected[2].duration) {  // else it would land after it is lifted
-                expected[1].duration += by * FRAME;
-                expected[2].start += by * FRAME;
-                expected[2].duration -= by * FRAME;
-            }
-            ASSERT_EQ(steps.size(), expected.size());
-            for (size_t i = 0; i < steps.size(); ++i) {
-                EXPECT_EQ(steps[i].start, expected[i].start) << i;
-                EXPECT_EQ(steps[i].End(), expected[i].End()) << i;
-            }
-            core->ResetScene();
-        }
-}
-
-// There it stands, and doesn't go back to where it stood before.
-TEST_F(DragEnd, LeavesAFootOnTheFootstepToWhichItsKeyComes) {
-    constexpr float FASTEST = 20;  // in a frame, of a walk
-    for (const bool isLetGo : {false, true})
-        for (const int step : {1, 2}) {
-            SCOPED_TRACE(testing::Message() << "let go " << isLetGo << ", to footstep " << step);
-            SkeletonRecord& record = MakeGait(Walking, 6);
-            INode* foot = rig->GetNode(part::RightLeg, 2);
-            const int leaves = record.footsteps.sideLists[0][0].End(),
-                      lands = record.footsteps.sideLists[0][step].start;
-            if (isLetGo) rig->SetFreeKey(leaves / 2, foot);
-            DragLegKey(leaves, lands - leaves);
-            float farthest = 0;
-            for (int t = 0; t < record.motionEndFrame; t += FRAME)
-                farthest = std::max(farthest, Length(foot->WorldMatrix(t + FRAME).Translation() -
-                                                     foot->WorldMatrix(t).Translation()));
-            EXPECT_LT(farthest, FASTEST);
-            core->ResetScene();
-        }
-}
-
 // Its heel and toes stand where they did, also when a key that turns it comes between the others.
 TEST_F(DragEnd, LeavesAFootOnTheGroundWhereKeysOfItsFootstepPassEachOther) {
     constexpr float SUNK = -2;
@@ -181,56 +110,6 @@ TEST_F(DragEnd, LeavesAFootOnTheGroundWhereKeysOfItsFootstepPassEachOther) {
             EXPECT_GT(toe->WorldMatrix(t).Translation().z, SUNK) << t / FRAME;
         core->ResetScene();
     }
-}
-
-// A pose in the air that comes to a footstep, a standing foot's key that comes to a swing, a lift-off before
-// its landing. The body of a runner, whose footstep was lost, rose by 85 cm.
-TEST_F(DragEnd, LeavesTheMotionWhereALegKeyComesToWhereTheFootDoesSomethingElse) {
-    constexpr float ROLLS = 7;    // evenly, where its flat key is gone
-    constexpr float SWINGS = 30;  // evenly, where only the thigh's key is
-    struct Case {
-        int phase;
-        bool separate = false;  // links have keys of their own
-    };
-    for (const Gait gait : {Walking, Running})
-        for (const auto& [phase, separate] : {Case{InAir}, {InAir, true}, {OnGround}, {LiftOff}})
-            for (const bool meetsKey : {false, true}) {
-                SCOPED_TRACE(testing::Message() << "gait " << gait << ", phase " << phase << ", separate "
-                                                << separate << ", meets a key " << meetsKey);
-                const SkeletonRecord& record = MakeGait(gait, 6);
-                rig->SetSeparateTracks(part::RightLeg, separate);
-                const StepList& steps = record.footsteps.sideLists[0];
-                const StepList formerSteps = steps;
-                const StepEntry step = steps[1];
-                const LimbKeyList& keys = record.legs[0].keys;
-                int k = keys.track->FindKeyAtOrBeforeTime(step.start);
-                const int swings = keys.track->keys[keys.track->FindKeyAfterTime(step.End())].time;
-                while (keys.records[k].footstepPhase != phase) phase == InAir ? --k : ++k;
-                const int time = keys.track->keys[k].time, beside = meetsKey ? 0 : FRAME;
-                const int to = phase == InAir      ? step.start + beside
-                               : phase == OnGround ? swings - beside
-                                                   : step.start - beside;
-                INode* const nodes[] = {rig->GetNode(part::Horizontal, 0), rig->GetNode(part::RightLeg, 2)};
-                const auto look = [&] {
-                    std::vector<Point3> places;
-                    for (int t = 0; t <= record.motionEndFrame; t += FRAME)
-                        for (INode* node : nodes) places.push_back(node->WorldMatrix(t).Translation());
-                    return places;
-                };
-                const std::vector<Point3> before = look();
-                DragLegKey(time, to - time);
-                EXPECT_TRUE(keys.track->HasKeyAtTime(to));
-                ASSERT_EQ(steps.size(), formerSteps.size());
-                for (size_t i = 0; i < steps.size(); ++i) {
-                    EXPECT_EQ(steps[i].start, formerSteps[i].start);
-                    EXPECT_EQ(steps[i].duration, formerSteps[i].duration);
-                }
-                const std::vector<Point3> after = look();
-                for (size_t i = 0; i < before.size(); ++i)
-                    EXPECT_LT(Length(after[i] - before[i]), separate ? SWINGS : ROLLS)
-                        << "at frame " << i / 2;
-                core->ResetScene();
-            }
 }
 
 TEST_F(DragEnd, LeavesFootstepsInOrderWhereKeysPassThoseOfOthers) {

@@ -189,7 +189,7 @@ TEST_F(LegKeyTiming, WithTimesLockedOnlyKeysOfFootstepsFollow) {
         for (KeyTrack* track : {rig.legs[0].keys.track.get(), rig.spine.keys.track.get()})
             for (int key : {1, 2}) track->keys.Edit(key).footstepLocked = locked;
         EditFootsteps(edit);
-        EXPECT_EQ(LegKeyOf(240), 480) << "a foot that stands would slide";
+        EXPECT_EQ(LegKeyOf(240), locked ? 480 : 240);
         EXPECT_EQ(LegKeyOf(1280), locked ? 1542 : 1280);
         EXPECT_EQ(SpineKeyOf(240), locked ? 420 : 240);
     }
