@@ -1,7 +1,6 @@
 #include "kavel/copypaste/copy_collection.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstring>
 
 #include "kavel/copypaste/copy_collections.h"

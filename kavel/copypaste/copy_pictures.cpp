@@ -13,7 +13,6 @@
 #include "kavel/ui/snapshots.h"
 #include "platform/host/panels/command_panel.h"
 #include "platform/host/panels/fields.h"
-#include "platform/windows/dialog.h"
 #include "platform/windows/image_list.h"
 #include "platform/windows/window.h"
 

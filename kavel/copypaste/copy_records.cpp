@@ -8,7 +8,6 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/copy_names.h"
-#include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/copy_pictures.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/file_reading.h"

@@ -167,7 +167,7 @@ void CollapseLayer(KavMaster& master) {
     SaveUndo(master, 0);
     {
         const WaitCursor wait;
-        CollapseIntoLayerBelow(*master.records.record, &master);
+        KeyLayeredPostureOntoScratch(*master.records.record, &master);
         DeleteCurrentLayer(master);
     }
     AcceptUndo(text::Collapse);

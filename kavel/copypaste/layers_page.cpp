@@ -1,6 +1,5 @@
 #include "kavel/copypaste/layers_page.h"
 
-#include <algorithm>
 #include <cstring>
 
 #include "kavel/copypaste/layer_commands.h"

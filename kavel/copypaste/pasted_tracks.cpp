@@ -40,7 +40,6 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/workbench/window/workbench_window.h"
-#include "platform/host/edit/hold.h"
 
 namespace kavel {
 namespace {
@@ -225,7 +224,7 @@ void TrackPaste::AddOffsets(SkeletonRecord& motion, const std::vector<PastedPart
                              GetPartAllLinkTracksMask(*layer, part.target));
         }
     }
-    CollapseIntoLayerBelow(*layer, &master);
+    KeyLayeredPostureOntoScratch(*layer, &master);
 }
 
 void TrackPaste::TakeTracks(const CopyInfo& copy) {

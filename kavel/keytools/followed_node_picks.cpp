@@ -1,7 +1,6 @@
 #include "kavel/keytools/followed_node_picks.h"
 
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/keytools/limb_anchors.h"

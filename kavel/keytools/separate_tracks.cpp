@@ -1,6 +1,5 @@
 // Links with keys of their own. Both sides of the body share a group's setting. Splitting copies every key to
 // all links; joined links have a key wherever one of them had.
-#include <algorithm>
 #include <array>
 #include <cmath>
 #include <vector>

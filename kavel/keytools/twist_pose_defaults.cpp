@@ -1,6 +1,5 @@
 #include "kavel/keytools/twist_pose_defaults.h"
 
-#include <algorithm>
 #include <cstdio>
 
 #include "kavel/engine/keys/part_ids.h"

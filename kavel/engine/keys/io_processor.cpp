@@ -8,6 +8,7 @@
 #include <cstring>
 #include <filesystem>
 #include <utility>
+#include <vector>
 
 #include "kavel/engine/keys/file_reading.h"
 #include "platform/host/files/scene_stream.h"

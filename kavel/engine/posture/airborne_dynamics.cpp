@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 

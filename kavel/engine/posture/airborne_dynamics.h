@@ -5,10 +5,6 @@
 // frame always has 160 ticks.
 #pragma once
 
-#include <vector>
-
-#include "kavel/engine/rig/airborne_period.h"
-
 namespace kavel {
 
 struct SkeletonRecord;

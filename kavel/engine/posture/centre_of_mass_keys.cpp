@@ -1,7 +1,6 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "kavel/engine/keys/interpolation.h"
 #include "kavel/engine/keys/key_lists.h"

@@ -1,7 +1,6 @@
 #include "kavel/engine/structure/figure_pose.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <tuple>
 #include <utility>

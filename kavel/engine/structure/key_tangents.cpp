@@ -1,7 +1,6 @@
 #include "kavel/engine/structure/key_tangents.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
 #include <utility>
 

@@ -2,7 +2,6 @@
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
-#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

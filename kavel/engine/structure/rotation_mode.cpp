@@ -1,6 +1,5 @@
 #include "kavel/engine/structure/rotation_mode.h"
 
-#include <optional>
 #include <utility>
 
 #include "kavel/engine/keys/key_track.h"

@@ -16,7 +16,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/chain_sizes.h"
 #include "kavel/engine/structure/digit_layout.h"
-#include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 
 namespace kavel {

@@ -10,7 +10,6 @@
 #include "kavel/keytools/pages/key_info_sections.h"
 #include "kavel/keytools/pages/tcb_controls.h"
 #include "kavel/keytools/resources.h"
-#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"

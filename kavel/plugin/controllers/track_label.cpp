@@ -1,7 +1,5 @@
 #include "kavel/plugin/controllers/track_label.h"
 
-#include <cstring>
-
 #include "kavel/footsteps/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/panels/look.h"

@@ -3,7 +3,6 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/master.h"

@@ -1,5 +1,4 @@
 // Motion flow, mixer and preferred clips of a rig, for scripts and other plug-ins.
-#include <iterator>
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/dialogs/file_dialogs.h"

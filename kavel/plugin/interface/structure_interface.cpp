@@ -1,7 +1,6 @@
 // The structure of a rig for scripts and other plug-ins. What a setter is given also becomes the structure of
 // the next rig. Values that the structure pages don't offer are refused.
 #include <algorithm>
-#include <cmath>
 
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -10,7 +9,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/digit_layout.h"
-#include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/arms_and_digits.h"
 #include "kavel/figure/body_kinds.h"

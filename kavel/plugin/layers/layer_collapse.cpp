@@ -27,7 +27,6 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
-#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/keying/key_checks.h"
@@ -38,7 +37,6 @@
 namespace kavel {
 namespace {
 
-// Limbs come first; the place of the body is keyed when its spine is.
 constexpr int kParts[] = {part::RightLeg, part::LeftLeg, part::RightArm,   part::LeftArm,
                           part::Spine,    part::Tail,    part::Pony1,      part::Pony2,
                           part::Prop1,    part::Prop2,   part::Prop3,      part::Head,
@@ -297,7 +295,7 @@ void CollapseIntoBase(SkeletonRecord& layer, KavMaster* master) {
 
 }  // namespace
 
-void CollapseIntoLayerBelow(SkeletonRecord& layer, KavMaster* master) {
+void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     if (!layer.layerBelow || CountKeys(layer) == 0) return;
     SkeletonRecord& below = *layer.layerBelow;
     if (below.layerBelow)

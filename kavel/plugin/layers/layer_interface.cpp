@@ -81,7 +81,7 @@ bool KavMaster::CollapseAtLayer(int index) {
     EndAnchors(*this);
     LeaveLayer(*this);
     records.record = layer->layerAbove;
-    CollapseIntoLayerBelow(*records.record, this);
+    KeyLayeredPostureOntoScratch(*records.record, this);
     DeleteCurrentLayer(*this);
     return true;
 }

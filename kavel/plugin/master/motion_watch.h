@@ -28,10 +28,8 @@ class SceneWatch : public ReferenceMaker {
     void SetReference(int i, ReferenceTarget* target) override;
     int NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) override;
 
-  protected:
-    std::vector<ReferenceTarget*> watched;
-
   private:
+    std::vector<ReferenceTarget*> watched;
     bool isChanged = true;
 };
 

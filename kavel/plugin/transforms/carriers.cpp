@@ -1,9 +1,7 @@
 #include "kavel/plugin/transforms/carriers.h"
 
 #include <algorithm>
-#include <functional>
 
-#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"

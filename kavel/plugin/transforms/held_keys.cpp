@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <memory>
 #include <utility>
 
 #include "kavel/engine/gait/footstep_update.h"
@@ -12,6 +11,7 @@
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/key_marks.h"
+#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -89,7 +89,40 @@ bool IsInMotion(const SkeletonRecord& record, int time) {
     return record.freeForm || (time >= start && time <= record.motionEndFrame);
 }
 
-// Each layer's with those below it, whichever the user edits: the limb is bent for where the body and its object are.
+// A held key keeps the bend plane that it was set with, and its horse link's direction. The limb lies as near
+// to them as it can: who moves the body there and back finds it as it was.
+void TakeBend(const LimbKeyRecord& key, LimbKeyRecord& pose) {
+    pose.pole = key.pole;
+    for (int angle : {HorsePitch, HorseYaw}) pose.joint[angle] = key.joint[angle];
+}
+
+void BendAsKeyed(SkeletonRecord& layer, int part, const LimbKeyRecord& key) {
+    Matrix3 end;
+    GetLinkTransform(layer, part, GetLinkCount(layer, part) - 1, end);
+    TakeBend(key, GetLimbRecordOfPart(layer, part)->current);
+    PutLimbEnd(layer, part, end);
+}
+
+// The k-th key gets the joints of the pose. The place that it holds stays its own. True: they are new.
+bool BendHeldKey(LimbRecord& limb, int k, LimbKeyRecord pose) {
+    const LimbKeyRecord& key = limb.keys.records[k];
+    CarryLimbState(key, pose);  // a mix may hold the limb in part
+    TakeBend(key, pose);
+    pose.ikTarget = key.ikTarget;
+    pose.firstPivot = key.firstPivot;
+    pose.secondPivot = key.secondPivot;
+    pose.footstepPoint = key.footstepPoint;
+    pose.footstepPhase = key.footstepPhase;  // its footstep may only follow it later
+    pose.keyedPosition = key.keyedPosition;
+    pose.pose.orientation = key.pose.orientation;
+    if (IsSamePose(pose, key)) return false;  // solved already: its last digits stay
+    RefreshLimbEulerValues(limb, pose, limb.keys.track->keys[k].time);
+    AssignLimbKeyBody(limb.keys.records.Edit(k), pose);
+    return true;
+}
+
+// Each layer's with those below it, whichever the user edits: the limb is bent for where the body and its
+// object are.
 void SolveHeldKeys(KavMaster& rig, SkeletonRecord& layer, int part, const AskedPlaces& asked) {
     if (!LimbHasObjectSpaceKeys(layer, part)) return;
     const OtherRecord asCurrent(rig, layer);
@@ -105,6 +138,7 @@ void SolveHeldKeys(KavMaster& rig, SkeletonRecord& layer, int part, const AskedP
         if (!asked.WereKnown()) break;  // the keys stay as they are until then
         EvaluateForKeysOf(part, layer, rig, time);
         RunForwardKinematics(layer, true);
+        BendAsKeyed(layer, part, limb.keys.records[k]);
         isBent |= BendHeldKey(limb, k, limb.current);
     }
     limb.holdFlag = anchored;
@@ -114,22 +148,6 @@ void SolveHeldKeys(KavMaster& rig, SkeletonRecord& layer, int part, const AskedP
 }
 
 }  // namespace
-
-bool BendHeldKey(LimbRecord& limb, int k, LimbKeyRecord pose) {
-    const LimbKeyRecord& key = limb.keys.records[k];
-    CarryLimbState(key, pose);  // a mix may hold the limb in part
-    pose.ikTarget = key.ikTarget;
-    pose.firstPivot = key.firstPivot;
-    pose.secondPivot = key.secondPivot;
-    pose.footstepPoint = key.footstepPoint;
-    pose.footstepPhase = key.footstepPhase;  // its footstep may only follow it later
-    pose.keyedPosition = key.keyedPosition;
-    pose.pose.orientation = key.pose.orientation;
-    if (IsSamePose(pose, key)) return false;  // solved already: its last digits stay
-    RefreshLimbEulerValues(limb, pose, limb.keys.track->keys[k].time);
-    AssignLimbKeyBody(limb.keys.records.Edit(k), pose);
-    return true;
-}
 
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t) {
     const int index = GetIKObjectIndex(part);
@@ -171,8 +189,7 @@ static bool DoesAnyRigFollow() {
 }
 
 static bool IsCarriedByRig(KavMaster& rig, const std::vector<KavMaster*>& carriers) {
-    return IsCarriedByParent(rig) &&
-           std::ranges::count(carriers, FindCarrier(rig)) > 0;
+    return IsCarriedByParent(rig) && std::ranges::count(carriers, FindCarrier(rig)) > 0;
 }
 
 // The first of these moves, and with it those that hold on to it, look at it or hang from it, and so on.
@@ -211,15 +228,16 @@ void LetClipsFollow(KavMaster& master) {
         if (playsAndFollows(rig)) PlayClipsAnew(*rig);
 }
 
-// Of its own motion, or of the clip that is edited in its place, also when no object carries them: they stay in the
-// world while the body moves.
+// Of its own motion, or of the clip that is edited in its place, also when no object carries them: they stay
+// in the world while the body moves.
 static bool HasHeldKeys(const KavMaster& rig, int part) {
     const SkeletonRecord* motion = IsMotionFromClips(rig) ? GetOwnRecord(rig) : rig.records.record;
     return motion && HoldsInAnyLayer(*motion, part);
 }
 
 void UpdateDependentIKObjectKeys(KavMaster& master) {
-    if (DoesSolvingWait() || theHold.RunningRecords() || IsInFigureMode(master) || master.life.beingCreated) return;
+    if (DoesSolvingWait() || theHold.RunningRecords() || IsInFigureMode(master) || master.life.beingCreated)
+        return;
     const int now = GetCOREInterface()->GetTime();
     const std::vector<KavMaster*> moved =
         DoesAnyRigFollow() ? CollectRigsThatMoveWith(master) : std::vector<KavMaster*>{&master};

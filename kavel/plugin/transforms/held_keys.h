@@ -1,6 +1,6 @@
-// Keys that hold a hand or foot to a place in the world or on another node. The place is the key's own. How the
-// limb is bent to get there follows from where the body and that node are at the key's time: it is solved anew
-// when these move.
+// Keys that hold a hand or foot to a place in the world or on another node. The place is the key's own. How
+// the limb is bent to get there follows from where the body and that node are at the key's time: it is solved
+// anew when these move.
 #pragma once
 
 #include <vector>
@@ -8,11 +8,7 @@
 namespace kavel {
 
 class KavMaster;
-struct LimbKeyRecord;
-struct LimbRecord;
 
-// The k-th key gets the joints of the pose. The place that it holds stays its own. True: they are new.
-bool BendHeldKey(LimbRecord& limb, int k, LimbKeyRecord pose);
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t);  // of the limb
 void UpdateAllIKObjectKeys(KavMaster& rig);
 void LetHeldKeysWait(KavMaster& rig);  // they are solved when the rig is posed next, once for many edits
@@ -20,7 +16,8 @@ void LetHeldKeysWait(KavMaster& rig);  // they are solved when the rig is posed 
 std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master);
 // Of those that hold on to a rig that has moved, or look at it: where no clip plays, their own motion begins.
 void LetClipsFollow(KavMaster& rig);
-// Of the rig and of all that move with it. Whoever tells of a changed rig (change_notification.h) has it done.
+// Of the rig and of all that move with it. Whoever tells of a changed rig (change_notification.h) has it
+// done.
 void UpdateDependentIKObjectKeys(KavMaster& rig);
 
 }  // namespace kavel

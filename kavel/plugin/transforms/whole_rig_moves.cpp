@@ -1,7 +1,6 @@
 // Move-all mode: the whole rig at another place in the scene. Motion flow then starts its script there.
 #include <algorithm>
 #include <cmath>
-#include <initializer_list>
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"

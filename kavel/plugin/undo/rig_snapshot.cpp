@@ -206,7 +206,6 @@ RigSnapshot::RigSnapshot(KavMaster& master, bool withMocapRecords)
       mixerMode(master.modes.mixerMode),
       ownMotion(master.modes.ownMotion),
       presentPose(master.evaluation.presentPose),
-      showsEditedPose(master.records.record && ShowsEditedPose(master)),
       withExtraTracks(subAnimOptions.enableSubAnims),
       hasExtraSizes(master.evaluation.subAnimsScaled),
       chainTwistBias(keyToolOptions.chainTwistBias),

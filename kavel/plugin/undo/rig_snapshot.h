@@ -92,7 +92,6 @@ struct RigSnapshot {
     int mixerMode;
     std::shared_ptr<const SkeletonRecord> ownMotion;
     std::shared_ptr<const PresentPose> presentPose;
-    bool showsEditedPose;  // which any edit may drop
     // The option of all rigs is no part of the state, but the pose and the records' sizes may have them in it.
     int withExtraTracks;
     int hasExtraSizes;

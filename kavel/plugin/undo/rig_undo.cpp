@@ -1,7 +1,6 @@
 #include "kavel/plugin/undo/rig_undo.h"
 
 #include <algorithm>
-#include <climits>
 #include <utility>
 #include <vector>
 

@@ -85,7 +85,7 @@ class LayerCollapse : public testing::Test {
         KeyNewPose(*figure->layerAbove, 0);
         KeyNewPose(*figure->layerAbove, 15 * kFrame);
         const auto poses = GetPoses();
-        CollapseIntoLayerBelow(*figure->layerAbove, nullptr);
+        KeyLayeredPostureOntoScratch(*figure->layerAbove, nullptr);
         SetLayerCount(*figure, 1);
         ExpectPoses(poses);
     }
@@ -105,7 +105,7 @@ TEST_F(LayerCollapse, HipsGiveWayToTheSpineAsBefore) {
     figure->horizontalKeys.records.Edit(1).balanceFactor = 1;
     SetLayerCount(*figure, 2);
     KeyNewPose(*figure->layerAbove, 0);
-    CollapseIntoLayerBelow(*figure->layerAbove, nullptr);
+    KeyLayeredPostureOntoScratch(*figure->layerAbove, nullptr);
     SetLayerCount(*figure, 1);
     for (const int frame : {0, 10, 20}) EXPECT_EQ(GetBalanceFactor(*figure, frame * kFrame), frame == 10);
 }
@@ -132,7 +132,7 @@ TEST_F(LayerCollapse, KeysLeadTheMotionAsTheyDidOnTheLayer) {
     };
     SkeletonRecord& base = *figure;
     const std::vector<Rotation> shown = getSpine(layer);
-    CollapseIntoLayerBelow(layer, nullptr);
+    KeyLayeredPostureOntoScratch(layer, nullptr);
     SetLayerCount(base, 1);
     const std::vector<Rotation> now = getSpine(base);
     for (std::size_t i = 0; i < shown.size(); ++i) EXPECT_NEAR(AngleBetween(now[i], shown[i]), 0, 0.01);
@@ -154,7 +154,7 @@ TEST_F(LayerCollapse, ArmsGoTheSameWayFromKeysBetweenFrames) {
         return places;
     };
     const std::vector<Point> before = hands(*figure->layerAbove);
-    CollapseIntoLayerBelow(*figure->layerAbove, nullptr);
+    KeyLayeredPostureOntoScratch(*figure->layerAbove, nullptr);
     SetLayerCount(*figure, 1);
     const std::vector<Point> after = hands(*figure);
     for (std::size_t i = 0; i < before.size(); ++i)
@@ -176,7 +176,7 @@ TEST_F(LayerCollapse, KeysEveryLinkThatHasATrackOfItsOwn) {
         for (int key = 0; key < track->GetNumKeys(); ++key) track->AddKeyToAllLinkTracks(key);
     }
     const auto poses = GetPoses();
-    CollapseIntoLayerBelow(*figure->layerAbove, nullptr);
+    KeyLayeredPostureOntoScratch(*figure->layerAbove, nullptr);
     SetLayerCount(*figure, 1);
     ExpectPoses(poses);
 }
@@ -271,7 +271,7 @@ TEST_F(LayerCollapse, BetweenLayersOffsetsAddUp) {
     KeyNewPose(top, 15 * kFrame);
     KeyNewPose(middle, 20 * kFrame);
     const auto poses = GetPoses();
-    CollapseIntoLayerBelow(top, nullptr);
+    KeyLayeredPostureOntoScratch(top, nullptr);
     SetLayerCount(*figure, 2);
     ExpectPoses(poses);
 }
@@ -295,7 +295,7 @@ TEST(LayerCollapseOnFootsteps, NewKeysLeaveTheFootstepsInPlace) {
             DiffSkeletonPostures(layer, figure, layer);
             for (int id : {part::Turn, part::Horizontal, part::Vertical, part::RightLeg, part::LeftLeg})
                 SetPartKeyAtTime(layer, id, frame * kFrame, SetKeyOnly, LinkTrackSet::All());
-            CollapseIntoLayerBelow(layer, nullptr);
+            KeyLayeredPostureOntoScratch(layer, nullptr);
             SetLayerCount(figure, 1);
 
             ASSERT_EQ(footsteps.count, int(places.size()));
@@ -327,7 +327,7 @@ TEST(LayerCollapseOnFootsteps, AnEmptyLayerLeavesTheMotion) {
     };
     const auto before = getPoses();
     SetLayerCount(figure, 2);
-    CollapseIntoLayerBelow(*figure.layerAbove, nullptr);
+    KeyLayeredPostureOntoScratch(*figure.layerAbove, nullptr);
     SetLayerCount(figure, 1);
     const auto after = getPoses();
     for (std::size_t i = 0; i < before.size(); ++i) {

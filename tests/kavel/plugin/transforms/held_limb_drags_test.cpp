@@ -112,9 +112,8 @@ TEST_F(HeldLimbDrags, AThighThatIsTurnedAtAPlantedKeyMovesNoStep) {
     }
 }
 
-// Elbows and knees, too, and ankles above a horse link. Each bends on from where it was.
-TEST_F(HeldLimbDrags, HeldLimbsBendNearlyAsBeforeWhenTheBodyIsBack) {
-    constexpr float NEARLY = 3;
+// Elbows and knees, too, and ankles above a horse link, however the body went.
+TEST_F(HeldLimbDrags, HeldLimbsBendAsBeforeWhenTheBodyIsBack) {
     const DraggedLink joints[] = {{part::LeftArm, 2, "left elbow"},
                                   {part::RightArm, 2, "right elbow"},
                                   {part::LeftLeg, 1, "left knee"},
@@ -128,10 +127,11 @@ TEST_F(HeldLimbDrags, HeldLimbsBendNearlyAsBeforeWhenTheBodyIsBack) {
         core->SetTime(20 * FRAME, 0);
         std::vector<Point3> places;
         for (const DraggedLink& joint : joints) places.push_back(At(joint));
-        for (const Point3& way : {Point3(12, 0, 0), Point3(0, 14, -8), Point3(-12, 0, -8), Point3(0, -14, 16)})
+        for (const Point3& way : {Point3(12, 0, 0), Point3(0, 14, -8), Point3(-12, 0, -8), Point3(0, -14, 16),
+                                  Point3(9, 20, -90), Point3(-9, -20, 90)})
             ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, way));
         for (size_t i = 0; i < places.size(); ++i)
-            EXPECT_LT(Length(At(joints[i]) - places[i]), NEARLY) << joints[i].name << " of " << legLinks;
+            ExpectNear(At(joints[i]), places[i], joints[i].name + std::string(" of ") + std::to_string(legLinks));
         SetAnimating(0);
     }
 }
