@@ -52,11 +52,6 @@ class WayBetweenPoses {
         DeleteLifts();
         InsertKeysOverGround();
     }
-    void GoAsKeyed() {
-        DeleteLifts();
-        for (int k = first + 1; k < last; ++k)
-            if (IsFree(TimeOf(k)) && !IsHeld(list.records[k])) AdaptLegKeyToFootsteps(record, side, k);
-    }
 
   private:
     int TimeOf(int key) const { return list.track->keys[key].time; }
@@ -208,17 +203,6 @@ void LiftFeetBetweenPoses(SkeletonRecord& record, int side, const Interval& adap
             way.GoOverGround();
         k = way.End();
     }
-}
-
-void LowerFeetOverGaps(SkeletonRecord& record, int from, int to) {
-    if (!record.footsteps.freeFormSteps.AnySet()) return;
-    const LegsOnTheirHips legs(record);
-    for (int side = 0; side < 2; ++side)
-        for (int k = 0; k < int(record.legs[side].keys.records.size());) {
-            WayBetweenPoses way(record, side, k);
-            if (way.IsWithin({from, to})) way.GoAsKeyed();
-            k = way.End();
-        }
 }
 
 }  // namespace kavel

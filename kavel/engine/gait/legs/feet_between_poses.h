@@ -24,8 +24,4 @@ struct LiftedFeet {
 void LiftFeetBetweenPoses(SkeletonRecord& record, int side, const Interval& adapted, const Interval& edited,
                           const LiftedFeet& lifted);
 
-// Where footsteps were deleted feet go as they were keyed again, however the ground lifts them. For whoever
-// stores the legs as they are shown: the end of an edit lifts them anew.
-void LowerFeetOverGaps(SkeletonRecord& record, int from, int to);
-
 }  // namespace kavel

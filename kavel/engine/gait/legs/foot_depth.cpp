@@ -38,17 +38,6 @@ float GetHeightOfFootOver(LimbRecord& leg, const std::function<float(const Point
     return lowest;
 }
 
-float GetHeightOfShortLeg(SkeletonRecord& record, int side, int time) {
-    constexpr float kStretched = 0.999f;  // of the leg's length
-    LimbRecord& leg = record.legs[side];
-    const FootprintTrack& track = record.footsteps;
-    if (track.GetPhaseAt(side, time) >= InAir) return 0;
-    EvaluateBodyOnLegs(record, time, 1);
-    if (Length(leg.current.endPosition) < kStretched * leg.totalLength) return 0;
-    const int footstep = track.GetFootstepIndexAt(side, time);
-    return GetHeightOfFootOver(leg, [&](const Point& p) { return HeightOfFootstepAt(track, footstep, p); });
-}
-
 float GetDepthUnderFootsteps(SkeletonRecord& record, int side, int time) {
     LimbRecord& leg = record.legs[side];
     const FootprintTrack& track = record.footsteps;

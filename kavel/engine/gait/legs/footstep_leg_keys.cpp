@@ -407,15 +407,6 @@ void WithoutNewFootsteps::PutBack() {
     track.StoreEndTime(record);
 }
 
-void LetGoOfFootsteps(LimbRecord& leg, int from) {
-    for (int k = 0; k < int(leg.keys.records.size()); ++k) {
-        const Key& key = leg.keys.track->keys[k];
-        if (key.time >= from && key.posedBy != PosedBy::Animator &&
-            !IsHeldByIKObject(leg, leg.keys.records[k]))
-            FreeLimbKey(leg.keys.records.Edit(k));
-    }
-}
-
 void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
                    const FootprintTrack& former) {
     const FootprintTrack& track = record.footsteps;

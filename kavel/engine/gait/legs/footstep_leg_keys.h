@@ -76,10 +76,6 @@ class WithoutNewFootsteps {
     std::unique_ptr<FootprintTrack> all;
 };
 
-// A foot whose footsteps from a time on are gone goes along with the body there, also where it stood on one
-// of them. What an animator posed, or an object holds, stays.
-void LetGoOfFootsteps(LimbRecord& leg, int from);
-
 // After other footsteps came or went, which the footsteps' frames depend on: where and how a foot was keyed
 // on the former ones stays its place, however it was lifted or rolled to fit the body's motion.
 void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
