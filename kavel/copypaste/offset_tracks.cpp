@@ -5,7 +5,6 @@
 
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
@@ -15,6 +14,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -77,7 +77,7 @@ class OffsetKeys {
 
     // Half-way, of what isn't where the copy has it. Returns the ends of what has to be looked at again.
     std::vector<int> SetKeysBetween(const std::vector<int>& times) {
-        const int frame = KavGetTicksPerFrame();
+        const int frame = GetTicksPerFrame();
         std::vector<int> again;
         for (std::size_t i = 0; i + 1 < times.size(); ++i) {
             const int middle = (times[i] + times[i + 1]) / 2 / frame * frame;

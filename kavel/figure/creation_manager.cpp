@@ -43,6 +43,7 @@
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/euler_settings.h"
 #include "kavel/ui/page_controls.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/views/view_exp.h"
@@ -86,7 +87,7 @@ void AttachXtras(KavMaster& master) {
 
 void TakeSettings(SkeletonRecord& record) {
     const StructureParams& structure = structureParams;
-    record.footsteps.timeBase = KavGetTicksPerFrame();
+    record.footsteps.timeBase = GetTicksPerFrame();
     record.trianglePelvis = structure.trianglePelvis;
     record.triangleNeck = structure.triangleNeck;
     record.foreFeet = structure.foreFeet;

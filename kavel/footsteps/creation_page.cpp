@@ -12,6 +12,7 @@
 #include "kavel/ui/panel_refresh.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
@@ -34,7 +35,7 @@ void SetTimeRange(HWND page, int id, int fewest) {
     constexpr int MOST = 10000;
     const HeldControl<ISpinnerControl> spinner(page, id);
     if (!spinner) return;
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     spinner->SetRange(fewest * frame, MOST * frame, 0);
 }
 

@@ -7,7 +7,6 @@
 
 #include "kavel/engine/clips/flow_path.h"
 #include "kavel/engine/clips/redirected_path.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -27,6 +26,7 @@
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/rescaling.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {
@@ -149,7 +149,7 @@ class OurInternalKavel : public RigInterface<IOurKavExport> {
 
 // Null for a frame that the path lacks.
 FlowPathSample* SampleAt(SkeletonRecord* record, int t) {
-    const int frame = t / KavGetTicksPerFrame();
+    const int frame = t / GetTicksPerFrame();
     return record && frame >= 0 && frame < int(record->flowPath.size()) ? &record->flowPath[frame] : nullptr;
 }
 
@@ -199,7 +199,7 @@ void OurInternalKavel::SendDesiredProperties(int t, const Point3* position, cons
     desired.intParameter = parameter;
     desired.distanceToTarget = distanceToTarget;
     desired.speedFactor = speedFactor;
-    if (t == KavGetTicksPerFrame()) {
+    if (t == GetTicksPerFrame()) {
         record->flowStartDirection = desired.target - desired.position;
         record->flowStartPosition = desired.position;
     }
@@ -212,7 +212,7 @@ void OurInternalKavel::GetRedirectedVel(int t, Point3 desired, Point3* velocity,
     constexpr float kStraight = 0.5235988f;  // 30 degrees
     SkeletonRecord* record = Record();
     if (!record) return;
-    if (t <= KavGetTicksPerFrame()) {
+    if (t <= GetTicksPerFrame()) {
         *velocity = desired;
     } else {
         record->nearTransition = IsNearItemStart(*Rig()->sources.moflow, t);
@@ -230,7 +230,7 @@ void OurInternalKavel::GetRedirectedVel(int t, Point3 desired, Point3* velocity,
 
 void OurInternalKavel::SetAfterAvoidVel(int t, const Point3* velocity, Point3*, Point3*) {
     constexpr float kSlowest = 0.03f;
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     FlowPathSample* sample = SampleAt(Record(), t);
     if (!sample || t < frame) return;
     const Point way = GetFlowPathVelocity(*Record(), t);
@@ -249,7 +249,7 @@ void OurInternalKavel::EndFlow(int) {
     record->crowdFlow = 0;
     HorizontalKeyList& path = record->redirectedPath;
     for (int i = 0; i < int(path.records.size()); ++i) {
-        const int time = std::max(path.track->keys[i].time, kFirstSentFrame * KavGetTicksPerFrame());
+        const int time = std::max(path.track->keys[i].time, kFirstSentFrame * GetTicksPerFrame());
         if (const FlowPathSample* sample = SampleAt(record, time))
             path.records.Edit(i).position.y = sample->flowHeight;
     }
@@ -325,7 +325,7 @@ void OurInternalKavel::GetBackTrackingFrame(int* t, int request) {
     std::vector<FlowPathSample>& samples = Record()->flowPath;
     for (std::size_t i = 0; i < std::min(former.size(), samples.size()); ++i)
         samples[i].flowHeight = former[i].flowHeight;
-    *t = script->items.back().startTime + KavGetTicksPerFrame();
+    *t = script->items.back().startTime + GetTicksPerFrame();
 }
 
 void OurInternalKavel::GetPosition(int t, Point3* position) {

@@ -15,7 +15,6 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/euler_values.h"
@@ -48,6 +47,7 @@
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/panel_refresh.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -90,7 +90,7 @@ NewKeys GenerateBesideActive(KavMaster& master, int a, int b) {
     SkeletonRecord& record = *master.records.record;
     const QuaternionsOnly quaternions(record);
     const FootstepSpan span = GetSpanToRenew(record, a, b);
-    KeyHeldHands(master, span.start - KavGetTicksPerFrame());
+    KeyHeldHands(master, span.start - GetTicksPerFrame());
     RenewMotion(record, span);
     RenewLostSwings(record);
     return {span.start, span.end};

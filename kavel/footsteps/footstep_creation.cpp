@@ -27,6 +27,7 @@
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/panel_refresh.h"
 #include "platform/host/controllers/control.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/window.h"
@@ -235,7 +236,7 @@ int KavMaster::AddFootprint(Point3 position, float heading, Matrix3 matrix, int 
     if (where == BY_CURRENT_TIME) settings.insertIndex = FindFootstepInsertIndex(*this);
     if (where == AT_END) settings.insertIndex = track.count;
     const int index = settings.insertIndex = std::clamp(settings.insertIndex, 0, track.count);
-    const int ground = std::max(FootstepTimingInFrames(gait).ground, 2 * KavGetTicksPerFrame());
+    const int ground = std::max(FootstepTimingInFrames(gait).ground, 2 * GetTicksPerFrame());
     const auto findStart = [&](bool adjust) {
         const bool startsNow = settings.createAtCurrentTime && where != AT_END;
         const int start = startsNow ? -1 : FindNextFootstepStart(track, gait, adjust, false);

@@ -20,6 +20,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {
@@ -28,7 +29,7 @@ namespace {
 constexpr int LONGEST_DURATION = 10000;  // frames, as in the dialog
 
 int FramesToTicks(int frames) {
-    return frames * KavGetTicksPerFrame();
+    return frames * GetTicksPerFrame();
 }
 
 // Rows come from scripts too, with any number in them.
@@ -265,7 +266,7 @@ void TellMisfit(int footstep) {
 }  // namespace
 
 FootstepTiming ComputeAutoTiming(int gait, float legLength, float stride, int cycle) {
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     const int shortest = std::max(RoundToFrame(2 * kGaitFrame), 2 * frame);
     cycle = RoundToFrame(std::clamp(cycle, 3 * frame, FramesToTicks(LONGEST_DURATION)));
     const float length = std::abs(stride), speed = length / float(cycle);

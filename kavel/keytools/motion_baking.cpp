@@ -10,7 +10,6 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -38,6 +37,7 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "platform/host/core/progress.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/window.h"
@@ -176,7 +176,7 @@ class Baking {
           isDriven(isMix || options.from != BakeSource::Shown || rig.modes.motionFlowMode),
           keyEveryFrame(options.keyEveryFrame) {
         // A mix may end between two frames. The next one shows how it stands then.
-        const int frame = KavGetTicksPerFrame();
+        const int frame = GetTicksPerFrame();
         if (isMix) this->end = start + (end - start + frame - 1) / frame * frame;
         const bool playsClips =
             options.from == BakeSource::Mix || (isDriven && options.from == BakeSource::Shown);
@@ -203,12 +203,12 @@ class Baking {
         for (int time = start; time <= end;) {
             ClearKeyCrossedFlags(source);
             PoseSource(time);
-            const bool isEnd = time == start || time + KavGetTicksPerFrame() > end;
+            const bool isEnd = time == start || time + GetTicksPerFrame() > end;
             if (isEnd && isDriven) MarkAllParts();
             FindCarriedLimbs();
             KeyPosture(baked, time, keyEveryFrame);
             if (everyFrame) KeyPosture(*everyFrame, time, true);  // last: it clears the limbs' marks
-            time += KavGetTicksPerFrame();
+            time += GetTicksPerFrame();
             if (options.progress && !ShowProgress(time)) return false;
         }
         return true;
@@ -230,7 +230,7 @@ class Baking {
         INode* const object = GetIKObject(rig, part);
         if (!object) return false;
         const Matrix3 first = object->WorldMatrix(start);
-        for (int time = start; time <= end; time += KavGetTicksPerFrame()) {
+        for (int time = start; time <= end; time += GetTicksPerFrame()) {
             const Matrix3 now = object->WorldMatrix(time);
             for (int row = 0; row < 4; ++row)
                 if (Length(now.Row(row) - first.Row(row)) > 1e-4f) return true;
@@ -273,7 +273,7 @@ class Baking {
 
     bool AreAllKeysSetAgain() const {
         const auto isSetAgain = [this](const Key& key) {
-            return key.time >= start && key.time <= end && (key.time - start) % KavGetTicksPerFrame() == 0;
+            return key.time >= start && key.time <= end && (key.time - start) % GetTicksPerFrame() == 0;
         };
         for (int part = -1; NextPartId(source, part);)
             if (const KeyTrack* track = GetPartKeyTrack(source, part);
@@ -467,7 +467,7 @@ bool BakeClips(SkeletonRecord& source, KavMaster& rig, SkeletonRecord& destinati
     FixLegsAcrossClipTransitions(destination, beside ? everyFrame : destination,
                                  options.from == BakeSource::Mix ? GetShownTransitionFeet(*sources.mixer)
                                                                  : sources.moflow->GetTransitionFeet(),
-                                 *options.feetHeldWithin * KavGetTicksPerFrame());
+                                 *options.feetHeldWithin * GetTicksPerFrame());
     ResolveLegKeys(destination);
     return true;
 }

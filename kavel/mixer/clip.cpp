@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdint>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/files/resources.h"
 #include "kavel/files/section_io.h"
@@ -13,6 +12,7 @@
 #include "kavel/mixer/mixer_options.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/motionflow/resources.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -116,7 +116,7 @@ int MXclip::GlobalToLocal(int t) {
 
 SourceTime MXclip::GlobalToSourceTime(int t) const {
     const float speed = SpeedFactor();
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     SourceTime at;
     at.time = int((t - globstart) * speed + trimstart);
     at.before = int((t - frame - globstart) * speed + trimstart);
@@ -149,7 +149,7 @@ void MXclip::Finish() {
     for (int* time : {&orgstart, &orgend, &trimstart, &trimend, &globstart, &globend, &snapshot.copyStart,
                       &snapshot.copyEnd})
         *time = SnapTimeToFrame(*time);
-    if (globend <= globstart) globend = globstart + KavGetTicksPerFrame();
+    if (globend <= globstart) globend = globstart + GetTicksPerFrame();
 }
 
 void MXclip::ClampTransitionPoints() {
@@ -211,7 +211,7 @@ void MXclip::Scale(float factor) {
 void MXclip::SetTrimTimes(int start, int end) {
     start = std::max(start, orgstart);
     end = std::min(end, orgend);
-    if (start >= end) end = start + KavGetTicksPerFrame();
+    if (start >= end) end = start + GetTicksPerFrame();
     Edit(text::TrimClip, [&] {
         const int from = SnapTimeToFrame(LocalToGlobal(start)), to = SnapTimeToFrame(LocalToGlobal(end));
         transInpt -= from - snapshot.globstart;

@@ -3,10 +3,10 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/mixer/clip.h"
 #include "kavel/mixer/clip_row.h"
 #include "kavel/mixer/mixer_options.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -30,7 +30,7 @@ void MXclip::MoveFromSnapshot(int offset, bool copying) {
 // The clip keeps its speed: as much of its source goes as time in the scene. Weights and warps stay where they
 // are in the scene; those that fall out of the clip go when the drag ends.
 void MXclip::DragTrim(int offset, bool atStart, const MXclip* previous, const MXclip* next) {
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     const int length = std::max(snapshot.globend - snapshot.globstart, 1),
               source = snapshot.trimend - snapshot.trimstart;
     const double speed = source > 0 ? double(source) / length : 1;
@@ -72,7 +72,7 @@ void MXclip::FitCurvesToRange() {
 
 void MXclip::DragScaleEdge(int offset, bool atStart, const MXclip* previous, const MXclip* next,
                            const int* snapTarget) {
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     int& moving = atStart ? globstart : globend;
     const int fixed = atStart ? snapshot.globend : snapshot.globstart;
     moving = (atStart ? snapshot.globstart : snapshot.globend) + offset;
@@ -91,7 +91,7 @@ void MXclip::DragScaleEdge(int offset, bool atStart, const MXclip* previous, con
 }
 
 void MXclip::DragTransitionPoint(bool intoClip, int offset) {
-    const int step = mixerOptions.snapFrames ? KavGetTicksPerFrame() : 1;
+    const int step = mixerOptions.snapFrames ? GetTicksPerFrame() : 1;
     const int length = globend - globstart;
     if (!intoClip) {
         transInpt = SnapTimeToFrame(

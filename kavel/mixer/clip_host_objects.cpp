@@ -1,6 +1,5 @@
 // What a clip's motion file holds besides the motion: extra tracks of the rig's nodes. They become a clip of
 // a master of the rig's own, whose slaves stand in the nodes' lists of extra tracks.
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/xtra_order.h"
 #include "kavel/files/host_objects/host_object_anims.h"
@@ -23,6 +22,7 @@
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/controllers/list_controller.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
@@ -159,7 +159,7 @@ std::vector<SubAnimRecord> MakeUnkeyableTracks(KavMaster& rig, const MXclip& cli
         const bool isSize = std::holds_alternative<ScaleValue>(first);
         if (!isSize && !(std::holds_alternative<Point3>(first) && MovesBase(part, link))) return;
         Control* const keys = isSize ? CreateInterpScale() : CreateInterpPosition();
-        for (int t = frames.Start(); t <= frames.End(); t += KavGetTicksPerFrame())
+        for (int t = frames.Start(); t <= frames.End(); t += GetTicksPerFrame())
             WriteController(*keys, t - frames.Start() + firstKey, valueAt(t));
         const std::shared_ptr<Control> list(isSize ? CreateScaleList() : CreatePositionList());
         list->AssignController(keys, list->NumSubs() - 1);

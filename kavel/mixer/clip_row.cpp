@@ -4,11 +4,11 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/hostmixer/master_clip.h"
 #include "kavel/hostmixer/tavo_mixer.h"
 #include "kavel/mixer/sources/reservoir.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
@@ -65,7 +65,7 @@ void SnapBlock(ClipRow& row, std::size_t first, std::size_t last, int offset, bo
         tryDistance(row[i]->globend - start(*row[first]));
         tryDistance(row[i]->globstart - end(*row[last]));
     }
-    if (std::abs(best) > kSnapFrames * KavGetTicksPerFrame()) return;
+    if (std::abs(best) > kSnapFrames * GetTicksPerFrame()) return;
     for (std::size_t i = first; i <= last; ++i) row[i]->MoveFromSnapshot(offset + best, copying);
 }
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/mixer/mixer_options.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -94,7 +94,7 @@ namespace {
 
 // Moves a time to a frame between the two others.
 bool SnapBetween(int low, int high, int& t) {
-    const int frame = KavGetTicksPerFrame(), snapped = SnapTimeToFrame(t);
+    const int frame = GetTicksPerFrame(), snapped = SnapTimeToFrame(t);
     for (int place : {snapped, snapped + frame, snapped - frame}) {
         if (place <= low || place >= high) continue;
         t = place;
@@ -198,7 +198,7 @@ void TimeWarp::SelectUpTo(int point, const Marker& marker) {
 
 // Markers keep their order, and a frame between them when edits snap to frames.
 void TimeWarp::ClampDelta(int length, int& delta) const {
-    const int gap = mixerOptions.snapFrames ? KavGetTicksPerFrame() : 1;
+    const int gap = mixerOptions.snapFrames ? GetTicksPerFrame() : 1;
     for (const Marker* marker : {&kWarp, &kOrg}) {
         for (std::size_t i = 0; i < points.size(); ++i) {
             if (!(points[i].*marker->selected)) continue;

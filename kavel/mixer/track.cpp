@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "kavel/engine/clips/posture_blending.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/mixer/mix_edit.h"
@@ -13,6 +12,7 @@
 #include "kavel/mixer/sources/clip_sources.h"
 #include "kavel/mixer/sources/reservoir.h"
 #include "kavel/motionflow/resources.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/files/assets.h"
 
 namespace kavel {
@@ -109,7 +109,7 @@ bool MXtrack::IsSeenWithin(int start, int end) const {
         ForEachLayeredClip(t, [&](MXclip&, const SourceTime&, float each) { weight = std::max(weight, each); });
         return weight;
     };
-    for (int t = start; t <= end; t += KavGetTicksPerFrame())
+    for (int t = start; t <= end; t += GetTicksPerFrame())
         if (weightAt(t) > 0) return true;
     return false;
 }
@@ -182,7 +182,7 @@ ClipTransitionTimes::ClipTransitionTimes(MXclip& from, MXclip& to)
 
 // Before the first clip and after the last one these hold their ends.
 TransitionState MXtrack::GetTransitionStateAtTime(int t, std::optional<int> ownStep) const {
-    const int step = ownStep.value_or(KavGetTicksPerFrame());
+    const int step = ownStep.value_or(GetTicksPerFrame());
     const auto played = [&](const MXclip& clip, int time) {
         SourceTime at = clip.GlobalToSourceTime(time);
         if (ownStep) at.before = clip.GlobalToSourceTime(time - step).time;

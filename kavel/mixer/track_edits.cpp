@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/mixer/mixer.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
@@ -81,7 +81,7 @@ void MXtrack::SnapTransitionPoint(MXclip& clip, bool intoClip) const {
         best = NearestDistance(time, best, other.globstart);
         best = NearestDistance(time, best, other.globend);
     });
-    if (std::abs(best) > kSnapFrames * KavGetTicksPerFrame()) return;
+    if (std::abs(best) > kSnapFrames * GetTicksPerFrame()) return;
     const int snapped = point + best, length = clip.globend - clip.globstart;
     if (snapped < 0 || snapped > length) return;
     if (intoClip ? snapped < clip.transInpt : snapped > clip.prevTransOutpt) point = snapped;
@@ -106,7 +106,7 @@ void MXtrack::SnapDraggedClips(int offset, bool copying) {
             best = NearestDistance(start, best, clip->snapshot.globend);
             best = NearestDistance(end, best, clip->snapshot.globstart);
         }
-        if (std::abs(best) <= kSnapFrames * KavGetTicksPerFrame())
+        if (std::abs(best) <= kSnapFrames * GetTicksPerFrame())
             for (std::size_t i = first; i <= last; ++i) clips[i]->MoveFromSnapshot(offset + best, copying);
         first = last;
     }
@@ -125,7 +125,7 @@ bool MXtrack::CycleSelectedClip(int until, bool apply) {
     const auto place = std::find_if(own.rbegin(), own.rend(), isSelected);
     if (place == own.rend()) return false;
     MXclip& original = **place;
-    const int behind = original.globend + KavGetTicksPerFrame();
+    const int behind = original.globend + GetTicksPerFrame();
     int ownLimit = place == own.rbegin() ? until : place[-1]->globstart, otherLimit = until;
     for (const auto& clip : other) {
         if (clip->globstart <= behind && clip->globend >= behind) return false;

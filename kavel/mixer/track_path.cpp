@@ -13,7 +13,6 @@
 #include "kavel/engine/clips/held_feet.h"
 #include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/transition_feet.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -21,6 +20,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -232,7 +232,7 @@ class PathBuilding {
     SkeletonRecord& mix;
     MXtrackgroup& trackgroup;
     MXtrack& track;
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     const int start, frames;
     const bool withHeight;
     // The present stretch.

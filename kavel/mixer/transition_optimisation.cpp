@@ -2,11 +2,11 @@
 #include <algorithm>
 
 #include "kavel/engine/clips/transition_search.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/hostmixer/host_transition_search.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/resources.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -20,7 +20,7 @@ void MoveWithTransitions(MXclip& clip, int offset) {
 
 // The first clip has no transition into it, the last none out of it; their points only stay in order.
 void MXtrack::ClampEndTransitionPoints(int pair) {
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     if (pair == 0) {
         MXclip& first = *transitions.front().clip;
         if (first.prevTransOutpt >= first.transInpt) first.prevTransOutpt = first.transInpt - frame;
@@ -64,7 +64,7 @@ SearchOutcome MXtrack::Optimize(const TransitionSearchSettings& settings,
     if (!CanOptimize(settings)) return SearchOutcome::Refused;
     for (const ClipTransition& transition : GetTransitions())
         if (isMeant(*transition.from) && !transition.IsPlayable()) return SearchOutcome::Refused;
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     const MixEdit edit(*mixer, text::OptimiseTransitions);
     int length = settings.preferredLength * frame;
     for (int i = 0; i + 1 < NumTransitions(); ++i) {

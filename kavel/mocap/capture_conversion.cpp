@@ -20,7 +20,6 @@
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -56,6 +55,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -433,7 +433,7 @@ class Conversion {
     SkeletonRecord& display = GetWorkRecord(WorkRecord::MotionCapture);
     const bool quiet;
     const bool isCapture = !import.sourceIsMotionFile && !import.reconvertMode;
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     std::unique_ptr<SkeletonRecord> source;
     bool keepsBalance = false;
     FootprintTrack kept;          // the rig's own footsteps, if they are to stay
@@ -471,7 +471,7 @@ class OnlyConversion {
 int ConvertMotionCapture(MocapImport& import, KavMaster& master, bool quiet) {
     if (import.isConverting || !master.records.record) return 0;
     // Its frames are those of the host when it was read.
-    const bool isOutdated = import.capture && import.capture->ticksPerFrame != KavGetTicksPerFrame();
+    const bool isOutdated = import.capture && import.capture->ticksPerFrame != GetTicksPerFrame();
     if (isOutdated) {
         import.reconvertMode = 0;
         if (!ReadCaptureAgain(import)) return 0;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <memory>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -18,6 +17,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/trajectories/trajectory.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/views/view_exp.h"
 
@@ -171,10 +171,10 @@ void BuildCaptureJointCache() {
     const SkeletonRecord& display = GetWorkRecord(WorkRecord::MotionCapture);
     cache = {};
     cache.capture = import.converted;
-    cache.firstFrame = std::max(GetMotionStartTime(display), 0) / KavGetTicksPerFrame();
-    cache.lastFrame = GetMotionEndTime(display) / KavGetTicksPerFrame();
+    cache.firstFrame = std::max(GetMotionStartTime(display), 0) / GetTicksPerFrame();
+    cache.lastFrame = GetMotionEndTime(display) / GetTicksPerFrame();
     for (int frame = cache.firstFrame; frame <= cache.lastFrame; ++frame)
-        StoreFrame(cache.paths, PoseCaptureFigure(frame * KavGetTicksPerFrame()), frame);
+        StoreFrame(cache.paths, PoseCaptureFigure(frame * GetTicksPerFrame()), frame);
 }
 
 int DrawCaptureTrajectory(KavMaster& master, int part, int link, ViewExp& view) {
@@ -184,7 +184,7 @@ int DrawCaptureTrajectory(KavMaster& master, int part, int link, ViewExp& view) 
         FindTrajectory(master, cache.paths, PathPart(part), link, !displayOptions.BoneBase);
     int first = cache.firstFrame, last = cache.lastFrame;
     if (!displayOptions.ShowWholeTraj) {
-        const int now = GetCOREInterface()->GetTime() / KavGetTicksPerFrame();
+        const int now = GetCOREInterface()->GetTime() / GetTicksPerFrame();
         first = std::max(first, now - displayOptions.AfterTraj);
         last = std::min(last, now + displayOptions.BeforeTraj);
     }

@@ -3,7 +3,6 @@
 #include <optional>
 #include <utility>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/node_fitting.h"
@@ -28,6 +27,7 @@
 #include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 
@@ -134,7 +134,7 @@ bool ReadCaptureFile(MocapImport& import, const char* path, bool isMarkerFile, b
         TellCaptureProblem(path, Describe(reading.problem), quiet);
         return false;
     }
-    reading.capture->ticksPerFrame = KavGetTicksPerFrame();
+    reading.capture->ticksPerFrame = GetTicksPerFrame();
     import.capture = std::make_shared<const Capture>(std::move(*reading.capture));
     import.hasMarkerData = isMarkerFile;
     import.frameTime = import.capture->frameTime;
@@ -194,7 +194,7 @@ CaptureLoad MocapImport::LoadCaptureFile(KavMaster& master, const char* path,
     CopyText(sourceFileName, sizeof sourceFileName, path);
     if (!batchMode) statusText = GetText(text::Converting) + NameOf(path) + "...";
 
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     startFrame = 0;
     endFrame = capture ? frame * capture->frameCount : GetMotionEndTime(*master.records.record);
     const bool mayAsk = options.askRange && convert && ResolveQuietPromptMode(AskUser) == AskUser;

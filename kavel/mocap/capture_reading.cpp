@@ -1,12 +1,11 @@
 #include "kavel/mocap/capture_reading.h"
+#include "platform/host/core/scene_time.h"
 
 #include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <fstream>
 #include <utility>
-
-#include "kavel/engine/keys/footstep_timing.h"
 
 namespace kavel {
 
@@ -97,7 +96,7 @@ double FramesPerHostFrame(double secondsPerFrame) {
     constexpr double TICKS_PER_SECOND = 4800, SHORTEST = 1e-5, LONGEST = 1;
     if (!(secondsPerFrame >= SHORTEST && secondsPerFrame <= LONGEST))
         throw CaptureError{CaptureText::NoFrameTime, std::to_string(secondsPerFrame)};
-    return KavGetTicksPerFrame() / TICKS_PER_SECOND / secondsPerFrame;
+    return GetTicksPerFrame() / TICKS_PER_SECOND / secondsPerFrame;
 }
 
 }  // namespace kavel

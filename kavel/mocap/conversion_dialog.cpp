@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_file_dialogs.h"
@@ -15,6 +14,7 @@
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/panels/fields.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
@@ -147,7 +147,7 @@ class ConversionDialog {
     void SpinnerChanged(int id);
     void SpinnerCancelled(int id);
     int LastTime() const {
-        return import.capture ? import.capture->frameCount * KavGetTicksPerFrame() : import.endFrame;
+        return import.capture ? import.capture->frameCount * GetTicksPerFrame() : import.endFrame;
     }
     bool HasRange() const { return !(import.batchMode && !import.askPerFile) && !import.reconvertMode; }
     bool IsMotionFile() const { return FileKindFromExtension(import.sourceFileName) == FileKindCode::Motion; }

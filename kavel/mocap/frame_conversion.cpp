@@ -6,7 +6,6 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/feet_on_footsteps.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -26,6 +25,7 @@
 #include "kavel/mocap/markers/marker_frames.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/talent_pose.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -49,7 +49,7 @@ class Converter {
 
     // The parts hang on each other: first the body, then its height, then what it carries.
     bool Run() {
-        const int frame = KavGetTicksPerFrame(), end = source.motionEndFrame;
+        const int frame = GetTicksPerFrame(), end = source.motionEndFrame;
         for (int time = 0; time <= end; time += frame) {
             if (!ShowProgress(time, end, 0)) return Stop();
             KeyBody(time);
@@ -68,7 +68,7 @@ class Converter {
   private:
     bool ShowProgress(int time, int end, float before) {
         constexpr int INTERVAL = 10;
-        if (time / KavGetTicksPerFrame() % INTERVAL) return true;
+        if (time / GetTicksPerFrame() % INTERVAL) return true;
         const float done = before + (end > 0 ? 0.5f * float(time) / float(end) : 0);
         return UpdateConversionProgress(import,
                                         (import.finishedStages + done) / import.progress.stageCount) &&

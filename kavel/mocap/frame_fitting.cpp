@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
@@ -19,6 +18,7 @@
 #include "kavel/mocap/capture_geometry.h"
 #include "kavel/mocap/joint_transforms.h"
 #include "kavel/mocap/markers/marker_frames.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -119,7 +119,7 @@ void PlaceSpineCentre(SkeletonRecord& record, const SolvedFrame& joints) {
 }
 
 void FrameFitter::Solve(int time) {
-    frame = time / KavGetTicksPerFrame();
+    frame = time / GetTicksPerFrame();
     joints = ComputeJointTransforms(capture, frame, solving);
     if (!capture.hasMarkerData) PlaceSpineCentre(record, joints);
 }

@@ -10,7 +10,6 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
@@ -33,6 +32,7 @@
 #include "kavel/mocap/limb_keys.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/part_keys.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -282,7 +282,7 @@ void ThinKeys(ReducedKeys& keys, const KeyReduction& settings, int spacing, cons
         first = track.FindKeyBeforeTime(range[0]) + 1;
         end = std::min(track.FindKeyAfterTime(range[1]), end);
     }
-    const int least = std::max(spacing, 0) * KavGetTicksPerFrame(), endTime = track.keys[end].time;
+    const int least = std::max(spacing, 0) * GetTicksPerFrame(), endTime = track.keys[end].time;
     std::vector<int> kept;
     const auto isOutside = [=](int key) { return key < first || key >= end; };
     for (int key = 0; key < track.GetNumKeys(); ++key) {

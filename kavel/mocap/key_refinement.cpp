@@ -4,8 +4,8 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/mocap/reduced_keys.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -21,14 +21,14 @@ class Refinement {
         : keys(keys),
           tolerance(limits.tolerance),
           farOff(std::max(limits.farOff, tolerance)),
-          gap(std::max(limits.spacing, 1) * KavGetTicksPerFrame()),
+          gap(std::max(limits.spacing, 1) * GetTicksPerFrame()),
           hasKeys(hasKeys) {}
 
     // Returns how many keys there are then. They never get denser than frames.
     int Refine(int first, int end) {
         KeyTrack& track = keys.Track();
         const int last = std::min(end, track.GetNumKeys() - 1);
-        const int frames = (track.keys[last].time - track.keys[first].time) / KavGetTicksPerFrame();
+        const int frames = (track.keys[last].time - track.keys[first].time) / GetTicksPerFrame();
         for (int linkTrack = 0; linkTrack < keys.LinkTracks(); ++linkTrack) {
             while (!hasKeys && end - first < frames) {
                 const Worst worst = FindWorst(first, end, linkTrack);
@@ -78,7 +78,7 @@ class Refinement {
     // samples. Returns how many keys there are more.
     int PutBackWhatWasMissed(int first, int end, int linkTrack) {
         KeyTrack& track = keys.Track();
-        const int former = track.GetNumKeys(), frame = KavGetTicksPerFrame();
+        const int former = track.GetNumKeys(), frame = GetTicksPerFrame();
         std::vector<int> added;
         for (std::vector<int> missed;; added = std::exchange(missed, {})) {
             const int last = std::min(end + track.GetNumKeys() - former, track.GetNumKeys() - 1);
@@ -127,7 +127,7 @@ void PutBackEnds(ReducedKeys& keys, float tolerance) {
     if (reference.keys.empty()) return;
     const int first = reference.GetFirstKeyTime(), last = reference.GetLastKeyTime();
     const auto strays = [&](int from, int until, int link) {
-        for (int t = from; t <= until; t += KavGetTicksPerFrame())
+        for (int t = from; t <= until; t += GetTicksPerFrame())
             if (keys.Error(t, link) > tolerance) return true;
         return false;
     };

@@ -4,13 +4,13 @@
 #include <array>
 #include <cmath>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/mocap/key_significance.h"
 #include "kavel/mocap/reduced_keys.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
@@ -63,7 +63,7 @@ class PartKeys : public ReducedListKeys<List> {
     }
     int TimeOf(int key) { return this->Track().keys[key].time; }
     bool IsRecent(int time, int lastKept, int frames = RECENTLY) const {
-        return lastKept >= time - frames * KavGetTicksPerFrame();
+        return lastKept >= time - frames * GetTicksPerFrame();
     }
     // False too near the ends of the reference.
     bool HasSurroundings(int time) const {

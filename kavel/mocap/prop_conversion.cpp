@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/structure_changes.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_geometry.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -55,7 +55,7 @@ void ConvertProp(const PropMarkers& markers, int i, SkeletonRecord& record) {
     prop.current.posSpace = prop.current.rotSpace = NoPropParent;
     for (int frame = 0; frame < markers.FrameCount(); ++frame) {
         SetPropKeyFromMatrix(prop.current, PlaceAt(markers, frame));
-        SetPartKeyAtTime(record, part, frame * KavGetTicksPerFrame(), SetKeyOnly,
+        SetPartKeyAtTime(record, part, frame * GetTicksPerFrame(), SetKeyOnly,
                          GetPartAllLinkTracksMask(record, part));
     }
     RecomputePropKeyOffsets(record, prop.keys, 0, int(prop.keys.records.size()));

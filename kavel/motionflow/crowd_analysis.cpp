@@ -5,7 +5,6 @@
 
 #include "kavel/engine/clips/flow_path.h"
 #include "kavel/engine/clips/redirected_path.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -13,6 +12,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/master/master.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -27,7 +27,7 @@ float MeasureMotion(SkeletonRecord& record, int length, int start, CrowdMeasures
     measures = {};
     measures.turn = GetAngleToPathEnd(record, start);
     if (record.flowPath.empty()) return 0;
-    const int frame = KavGetTicksPerFrame(), end = int(record.flowPath.size()) * frame;
+    const int frame = GetTicksPerFrame(), end = int(record.flowPath.size()) * frame;
     const float standing = kStandingShareOfLeg * ComputeLegLengths(record);
     const int frames = (end - start) / frame;
     const Point from = GetFlowPathPosition(record, start);

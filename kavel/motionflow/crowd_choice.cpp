@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "kavel/engine/clips/flow_path.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -18,6 +17,7 @@
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/motion_modes.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {
@@ -144,7 +144,7 @@ void InitializeCrowdFlow(MoFlow& flow) {
 }
 
 bool IsNearItemStart(const MoFlow& flow, int t) {
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     if (!flow.activeScript || t < 5 * frame) return false;
     const auto& items = flow.activeScript->items;
     return std::any_of(items.begin(), items.end(), [&](const ScriptItem& item) {

@@ -7,7 +7,6 @@
 #include <optional>
 #include <string>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/structure/skeleton_structure.h"
@@ -32,6 +31,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/host_dialogs.h"
 #include "platform/host/panels/param_dialog.h"
@@ -123,7 +123,8 @@ Matrix3 GetStance(KavMaster& rig, int time) {
     for (int frame = -kFlight; frame <= kFlight; ++frame)
         for (int leg : {part::LeftLeg, part::RightLeg})
             for (int link = 0; INode* node = rig.GetNode(leg, link); ++link)
-                place.z = std::min(place.z, node->WorldMatrix(time + frame * KavGetTicksPerFrame()).Translation().z);
+                place.z =
+                    std::min(place.z, node->WorldMatrix(time + frame * GetTicksPerFrame()).Translation().z);
     stance.SetTranslation(place);
     return stance;
 }
@@ -173,7 +174,7 @@ int GetRandomStartTime(KavMaster& rig) {
     const IParamBlock2& block = *rig.ParamBlockById(kParameterBlock);
     const int first = block.Int(StartRange0), last = block.Int(StartRange1);
     if (last <= first) return first;
-    return first + std::rand() % ((last - first) / KavGetTicksPerFrame() + 1) * KavGetTicksPerFrame();
+    return first + std::rand() % ((last - first) / GetTicksPerFrame() + 1) * GetTicksPerFrame();
 }
 
 void GetRandomStartTransform(KavMaster& rig, Matrix3& transform, IParamBlock2* block) {

@@ -5,8 +5,8 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/motionflow/moflow.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -106,7 +106,7 @@ bool CreateRandomScript(MoFlow& flow, const std::string& name, int startTime, in
         script->startFrame = startTime;
     }
     const int former = goesOn ? flow.GetEndFrame() : startTime;
-    const double wanted = double(length) * KavGetTicksPerFrame();
+    const double wanted = double(length) * GetTicksPerFrame();
     // A clip that is left early and one that is entered late can end before the clip alone would. Others never
     // bring more time: they can't be played, or the way round takes none.
     constexpr std::size_t kMostClipsWithoutGain = 20;

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/motionflow/snippet.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/windows/runtime.h"
 
 namespace kavel {
@@ -164,7 +164,7 @@ void Script::Set_crowd_script(crowd_script* crowd) const {
 }
 
 int Script::Get_Backtrackframe() const {
-    if (items.size() < 2) return KavGetTicksPerFrame();
+    if (items.size() < 2) return GetTicksPerFrame();
     const int position = int(items.size()) - 2;
     const Transition* transition = GetTransitionFrom(position);
     return items[position].startTime + (transition ? transition->sourceStart : 0);

@@ -13,7 +13,6 @@
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/redirected_path.h"
 #include "kavel/engine/clips/transition_feet.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
@@ -34,6 +33,7 @@
 #include "kavel/plugin/modes/record_placement.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -75,7 +75,7 @@ void RecordFootPlantTimes(ScriptItem& item, const std::array<bool, 2>& stands, i
 }
 
 BlendedClips GetBlendedClips(const Script& script, const ScriptMoment& at, float strides) {
-    const int frame = KavGetTicksPerFrame(), entered = at.transition ? at.nextItem : at.item;
+    const int frame = GetTicksPerFrame(), entered = at.transition ? at.nextItem : at.item;
     return {{at.from->motion.get(), at.fromTime, at.fromTime - frame, script.items[at.item].heading, strides},
             {at.to->motion.get(), at.toTime, at.toTime - frame, script.items[entered].heading, strides},
             GetTransitionWeight(at)};
@@ -85,14 +85,14 @@ void StepAlongScript(Script& script, SkeletonRecord& record, int t, float stride
     const ScriptMoment at = FindScriptMoment(script, t);
     if (at.item < 0) return;
     const auto [from, to, weight] = GetBlendedClips(script, at, strides);
-    IntegrateFlowStep(record, (t - script.startFrame) / KavGetTicksPerFrame(), from, to, weight,
+    IntegrateFlowStep(record, (t - script.startFrame) / GetTicksPerFrame(), from, to, weight,
                       script.pathHasHeights);
     if (!script.pathHasHeights) {
-        record.flowPath[(t - script.startFrame) / KavGetTicksPerFrame()].position.y =
+        record.flowPath[(t - script.startFrame) / GetTicksPerFrame()].position.y =
             GetGroundAt(script, at) - script.startPos.z;
     }
     if (weight > 0 && weight < 1) {
-        const ScriptMoment last = FindScriptMoment(script, t - KavGetTicksPerFrame());
+        const ScriptMoment last = FindScriptMoment(script, t - GetTicksPerFrame());
         RecordFootPlantTimes(script.items[at.item],
                              GetPlantedFeet(GetBlendedClips(script, last, strides), {from, to, weight}), t);
     }
@@ -112,10 +112,10 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
     const float strides = GetStrides(flow, record);
     FlowPathShifts shifts(record);
     std::vector<FootSlide> slides;
-    const auto frameAt = [&](int t) { return float(t - script.startFrame) / KavGetTicksPerFrame(); };
+    const auto frameAt = [&](int t) { return float(t - script.startFrame) / GetTicksPerFrame(); };
     const auto nextOf = [&](std::size_t i) {
         return i + 1 < transitions.size() ? transitions[i + 1].start
-                                          : flow.GetEndFrame() + KavGetTicksPerFrame();
+                                          : flow.GetEndFrame() + GetTicksPerFrame();
     };
     const auto held = std::make_shared<HeldFeet>();
     const auto former = std::exchange(script.heldFeet, nullptr);
@@ -148,7 +148,7 @@ void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
     Script& script = *flow.activeScript;
     const int end = flow.GetEndFrame();
     const float strides = GetStrides(flow, record);
-    for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, strides);
+    for (; t <= end; t += GetTicksPerFrame()) StepAlongScript(script, record, t, strides);
     AlignFlowSampleRotations(record);  // feet are measured between frames, too
     KeepPlantedFeet(flow, script, record, firstTransition);
     BuildClipPathFromSamples(record);
@@ -157,7 +157,7 @@ void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
 
 std::uint64_t GetPathSource(const Script* script, const SkeletonRecord& rig) {
     Fingerprint print;
-    print.Add(KavGetTicksPerFrame());
+    print.Add(GetTicksPerFrame());
     if (!script) return print.Value();
     print.Add(script->id);  // it keeps what was found out on the way
     print.Add(script->startPos.x, script->startPos.y, script->startPos.z, script->startRot, script->startFrame);
@@ -297,7 +297,7 @@ void MoFlow::ContinueScriptAnimation(int t) {
     SkeletonRecord& record = *master->records.record;
     Script& script = *activeScript;
     const std::size_t added = script.items.size() - 1;
-    const std::size_t frame = std::size_t((t - script.startFrame) / KavGetTicksPerFrame());
+    const std::size_t frame = std::size_t((t - script.startFrame) / GetTicksPerFrame());
     const TranInfo* way = added > 0 ? script.GetTranInfoFrom(int(added) - 1) : nullptr;
     if (!way || !script.items[added].snippet->IsUsable() || frame < 1 || frame > record.flowPath.size())
         return ComputeScriptAnimation();
@@ -320,7 +320,7 @@ std::vector<TransitionFeet> MoFlow::GetTransitionFeet() const {
     std::vector<TransitionFeet> transitions;
     if (!activeScript) return transitions;
     const int frames = int(GetOwnRecord(*master)->flowPath.size());
-    const int pathEnd = activeScript->startFrame + std::max(frames - 1, 0) * KavGetTicksPerFrame();
+    const int pathEnd = activeScript->startFrame + std::max(frames - 1, 0) * GetTicksPerFrame();
     for (ScriptWalk walk(*activeScript); walk.Next() && walk.Segment().next;) {
         const ScriptSegment& segment = walk.Segment();
         const TranInfo* const transition = segment.next;
@@ -329,7 +329,7 @@ std::vector<TransitionFeet> MoFlow::GetTransitionFeet() const {
         feet.start = segment.sceneTime + segment.Length();
         // The last frame shows the next clip alone, unless that is still held.
         feet.end = feet.start + transition->length;
-        if (transition->destState) feet.end = std::max(feet.end - KavGetTicksPerFrame(), feet.start);
+        if (transition->destState) feet.end = std::max(feet.end - GetTicksPerFrame(), feet.start);
         feet.end = std::min(feet.end, std::max(pathEnd, feet.start));  // a long one may last longer than the script
         std::copy_n(item.footPlantStart, 2, feet.plantStart);
         std::copy_n(item.footPlantEnd, 2, feet.plantEnd);

@@ -4,7 +4,6 @@
 #include "kavel/engine/clips/held_feet.h"
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/whole_motion.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/key_marks.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -22,6 +21,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/record_placement.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -94,14 +94,14 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
 
 float GetTransitionWeight(const ScriptMoment& at) {
     if (!at.transition) return 1;
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     const double x = at.transition->length > frame ? double(at.elapsed) / (at.transition->length - frame) : 1;
     return ComputeEaseInOutWeight(x, at.transition->easeFrom, at.transition->easeTo);
 }
 
 bool PathHasHeights(const Script& script) {
     const TranInfo* const first = script.GetTranInfoFrom(0);
-    return first && first->length <= KavGetTicksPerFrame();
+    return first && first->length <= GetTicksPerFrame();
 }
 
 void MoFlow::EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake) {

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/windows/transition_editor.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -47,7 +47,7 @@ bool ScriptWalk::Next() {
         const double time = double(segment.sceneTime) + segment.Length() + segment.next->length;
         if (time > kLatestScriptTime) segment.next = nullptr;
     }
-    if (!segment.next) segment.end = GetLastTime(*clip, segment.start) + KavGetTicksPerFrame();
+    if (!segment.next) segment.end = GetLastTime(*clip, segment.start) + GetTicksPerFrame();
     ++next;
     return true;
 }
@@ -69,7 +69,7 @@ ScriptMoment FindScriptMoment(const Script& script, int t) {
         moment.item = segment.item;
         moment.from = moment.to = segment.clip;
         const int end = segment.sceneTime + segment.Length();
-        moment.sceneTime = segment.next ? t : std::min(t, end - KavGetTicksPerFrame());
+        moment.sceneTime = segment.next ? t : std::min(t, end - GetTicksPerFrame());
         const int alone = t - segment.sceneTime;
         if (alone < segment.Length()) {
             moment.fromTime = moment.toTime = segment.start + std::max(alone, 0);
@@ -119,8 +119,7 @@ int MoFlow::ComputeItemStartTimes() {
             !before ? item.snippet->start : before->destStart - (before->destState ? 0 : before->length);
         if (time > kLatestScriptTime) return time;
         const int entered = before ? TimeAfter(*before) : start;
-        time +=
-            (next ? next->sourceStart : GetLastTime(*item.snippet, entered) + KavGetTicksPerFrame()) - start;
+        time += (next ? next->sourceStart : GetLastTime(*item.snippet, entered) + GetTicksPerFrame()) - start;
         before = next;
         ended = !next;
     }

@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/windows/flow_windows.h"
@@ -13,13 +12,14 @@
 #include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/progress.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {
 namespace {
 
 std::string Frames(int t) {
-    return std::to_string(t / KavGetTicksPerFrame());
+    return std::to_string(t / GetTicksPerFrame());
 }
 
 int Show(const std::string& text, const std::string& title, unsigned flags) {
@@ -149,7 +149,7 @@ int MoFlow::ValidateTransition(const Transition& transition, bool ask) {
         return GetText(text::OverlapsTransition, {name(other.fromSnippet), name(other.toSnippet)});
     };
     if (transition.sourceStart + transition.length > source->end) {
-        if (transition.sourceStart == source->end && transition.length <= KavGetTicksPerFrame()) return 1;
+        if (transition.sourceStart == source->end && transition.length <= GetTicksPerFrame()) return 1;
         if (!isAccepted(pastEnd(text::GoesOnBehindLeftClip, *source, transition.sourceStart))) return 0;
     }
     const int entered = transition.destStart + transition.length;

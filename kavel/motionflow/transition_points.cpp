@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "kavel/engine/clips/transition_search.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -17,6 +16,7 @@
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -54,14 +54,14 @@ bool IsSearched(int support, int mode) {
 
 // The first frame of the last stretch with this support that begins before the time.
 int FindStretchBackwards(const SkeletonRecord& motion, int support, int time) {
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     while (time > 0 && SupportAt(motion, time) != support) time -= frame;
     while (time > frame && SupportAt(motion, time - frame) == support) time -= frame;
     return time;
 }
 
 int FindStretchForwards(const SkeletonRecord& motion, int support, int time, int end) {
-    while (time < end && SupportAt(motion, time) != support) time += KavGetTicksPerFrame();
+    while (time < end && SupportAt(motion, time) != support) time += GetTicksPerFrame();
     return time;
 }
 
@@ -87,7 +87,7 @@ float Snippet::ComputeTransitionPoints(Transition* transition, Snippet* source, 
     const KeptClipPoses poses(*source, *destination);
     const int shorter =
         std::max(std::min(source->end - source->start, destination->end - destination->start), 0);
-    const int length = std::min(RoundToFrame(int(kShare * shorter)), kLongestFrames * KavGetTicksPerFrame());
+    const int length = std::min(RoundToFrame(int(kShare * shorter)), kLongestFrames * GetTicksPerFrame());
     transition->sourceStart = source->end - length;
     transition->destStart = destination->start;
     transition->length = length;
@@ -113,7 +113,7 @@ float Snippet::ComputeTransitionPoints(Transition* transition, Snippet* source, 
     transition->length = std::min(length, source->end - transition->sourceStart);
     if (source == destination && transition->length + transition->destStart >= transition->sourceStart)
         transition->length =
-            std::max(transition->sourceStart - transition->destStart - KavGetTicksPerFrame(), 0);
+            std::max(transition->sourceStart - transition->destStart - GetTicksPerFrame(), 0);
     PutOnFrames(*transition);
     return 0;
 }
@@ -124,7 +124,7 @@ float Snippet::ComputeOptimalTransitionPoints(int searchEntireClip, int preferre
     if (!source->fileName || !destination->fileName || !source->motion || !destination->motion)
         return kNoFile;
     const KeptClipPoses poses(*source, *destination);
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     int length = preferredLength * frame;
     TransitionWindow window = ComputeTransitionSearchWindow(source->start, source->end, destination->start,
                                                             destination->end, length);

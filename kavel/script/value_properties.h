@@ -4,18 +4,18 @@
 
 #include <string>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_value.h"
 #include "kavel/script/script_errors.h"
 #include "platform/host/base/cstr.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/script/parser.h"
 
 namespace kavel {
 
 inline Value* Frames(int ticks) {
-    return new Integer(ticks / KavGetTicksPerFrame());
+    return new Integer(ticks / GetTicksPerFrame());
 }
 
 template <class Wrapper>

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -10,6 +9,7 @@
 #include "kavel/ui/page_controls.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/core/notify.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/host/scene/node.h"
@@ -40,7 +40,7 @@ void EndBeforeSaving(void*, NotifyRecord*) {
 
 }  // namespace
 
-RangePreview::RangePreview() : timeBefore(10 * KavGetTicksPerFrame()), timeAfter(timeBefore) {}
+RangePreview::RangePreview() : timeBefore(10 * GetTicksPerFrame()), timeAfter(timeBefore) {}
 
 RangePreview& GetRangePreview() {
     static RangePreview preview;

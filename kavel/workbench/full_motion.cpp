@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
@@ -15,6 +14,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -49,7 +49,7 @@ void KeyEveryFrame(KavMaster& master, LayersCopy& copy, const std::vector<int>& 
         end = std::max(end, track.GetLastKeyTime());
     }
     if (start > end) return;
-    for (int time = RoundToFrame(start); time <= end; time += KavGetTicksPerFrame()) {
+    for (int time = RoundToFrame(start); time <= end; time += GetTicksPerFrame()) {
         std::vector<int> missing;
         for (const int part : parts)
             if (LacksKeyAt(*GetPartKeyTrack(keyed, part), time)) missing.push_back(part);

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/ground_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -22,7 +22,7 @@ struct Place {
 
 Place FindPlace(const SkeletonRecord& record, int time) {
     const int last = int(record.flowPath.size()) - 1;
-    const float frame = std::clamp(float(time) / KavGetTicksPerFrame(), 0.0f, float(last));
+    const float frame = std::clamp(float(time) / GetTicksPerFrame(), 0.0f, float(last));
     const int i = int(frame);
     return {record.flowPath[i], record.flowPath[std::min(i + 1, last)], frame - i};
 }
@@ -44,7 +44,7 @@ Point GetFlowPathPositionXZ(const SkeletonRecord& record, int time) {
 }
 
 Point GetFlowPathVelocity(const SkeletonRecord& record, int time) {
-    const Point before = GetFlowPathPosition(record, std::max(time - KavGetTicksPerFrame(), 0));
+    const Point before = GetFlowPathPosition(record, std::max(time - GetTicksPerFrame(), 0));
     Point out = GetFlowPathPosition(record, time);
     out -= before;
     return out;
@@ -59,7 +59,7 @@ void GetFlowPathRotation(const SkeletonRecord& record, int time, Rotation& out) 
 bool IsFlowPathNearlyStill(SkeletonRecord& record, int time) {
     constexpr int kFrames = 20;
     constexpr float kShareOfLeg = 0.05f;
-    const int span = kFrames * KavGetTicksPerFrame();
+    const int span = kFrames * GetTicksPerFrame();
     if (time < span) return false;
     const Point before = GetFlowPathPositionXZ(record, time - span);
     const Point now = GetFlowPathPositionXZ(record, time);
@@ -100,7 +100,7 @@ void StampFlowSampleTimes(SkeletonRecord& record) {
 
 void RestampFlowSampleTimesAfter(SkeletonRecord& record, int index) {
     for (int i = std::max(index, 0) + 1; i < int(record.flowPath.size()); ++i)
-        record.flowPath[i].time = record.flowPath[i - 1].time + KavGetTicksPerFrame();
+        record.flowPath[i].time = record.flowPath[i - 1].time + GetTicksPerFrame();
 }
 
 void FlowPathShifts::ReachFrame(int count) {
@@ -109,7 +109,7 @@ void FlowPathShifts::ReachFrame(int count) {
 }
 
 void FlowPathShifts::Reach(int time) {
-    ReachFrame(std::min(time / KavGetTicksPerFrame() + 2, int(record.flowPath.size())));
+    ReachFrame(std::min(time / GetTicksPerFrame() + 2, int(record.flowPath.size())));
 }
 
 void FlowPathShifts::Finish() {
@@ -117,7 +117,7 @@ void FlowPathShifts::Finish() {
 }
 
 void FlowPathShifts::Shift(int time, const std::vector<Point>& offsets, double apart) {
-    const int last = int(offsets.size()) - 1, frame = KavGetTicksPerFrame();
+    const int last = int(offsets.size()) - 1, frame = GetTicksPerFrame();
     Reach(time + int(last * apart));
     for (int i = (std::max(time, 0) + frame - 1) / frame; i < reached; ++i) {
         const double after = std::min((i * frame - time) / apart, double(last));

@@ -23,6 +23,7 @@
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -40,12 +41,12 @@ struct TransitionFrames {
     BlendedClips Lengthen(BlendedClips clips) const {
         for (ClipMoment* clip : {&clips.from, &clips.to})
             clip->before =
-                clip->time - int(std::lround((clip->time - clip->before) * length / KavGetTicksPerFrame()));
+                clip->time - int(std::lround((clip->time - clip->before) * length / GetTicksPerFrame()));
         return clips;
     }
     // How far a foot that stands may go in one.
     float ThresholdFor(SkeletonRecord& record) const {
-        return GetStandingFootThreshold(record) * float(length / KavGetTicksPerFrame());
+        return GetStandingFootThreshold(record) * float(length / GetTicksPerFrame());
     }
 
     int start, count;
@@ -485,7 +486,7 @@ void HeldFeet::Add(const std::vector<FlowPathSample>& path, const FootSlide& sli
             const auto& [own, left] = slide.legs[foot];
             const std::size_t final = own.size() - 1;
             const float k =
-                std::clamp((frame - begin) * float(KavGetTicksPerFrame() / slide.frame), 0.0f, float(final));
+                std::clamp((frame - begin) * float(GetTicksPerFrame() / slide.frame), 0.0f, float(final));
             const std::size_t i = std::size_t(k), next = std::min(i + 1, final);
             Point way = Lerp(own[i], own[next], k - i);
             TurnWay(heading, way);
@@ -515,7 +516,7 @@ void HeldFeet::Trim(const std::vector<FlowPathSample>& path, int count) {
 void HeldFeet::Hold(int leg, int time, SkeletonRecord& record) const {
     if (frames.empty()) return;
     const int foot = leg == part::RightLeg ? 0 : 1, final = int(frames.size()) - 1;
-    const float frame = std::clamp(float(time) / KavGetTicksPerFrame(), 0.0f, float(final));
+    const float frame = std::clamp(float(time) / GetTicksPerFrame(), 0.0f, float(final));
     const int i = int(frame);
     Point way = Lerp(frames[i].feet[foot], frames[std::min(i + 1, final)].feet[foot], frame - i);
     way.w = 0;

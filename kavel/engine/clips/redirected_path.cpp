@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "kavel/engine/clips/flow_path.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
@@ -12,6 +11,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/ground_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -71,7 +71,7 @@ void BuildClipPathFromSamples(SkeletonRecord& record) {
     for (int i = 1; i <= last; ++i) {
         const Vec position = record.flowPath[i].position;
         if (GroundDistance(position, kept) <= step) continue;
-        AppendPoint(path, position, i * KavGetTicksPerFrame());
+        AppendPoint(path, position, i * GetTicksPerFrame());
         kept = position;
     }
     if (Count(path) > 1) {
@@ -86,13 +86,13 @@ void BuildClipPathFromSamples(SkeletonRecord& record) {
     ahead = Unit(ahead);
     ahead *= step / 2;
     ahead += kept;
-    AppendPoint(path, ahead, std::max(last, 1) * KavGetTicksPerFrame());
+    AppendPoint(path, ahead, std::max(last, 1) * GetTicksPerFrame());
 }
 
 void ComputeFlowSampleOffsets(SkeletonRecord& record, const HorizontalKeyList& path) {
     for (int i = 0; i < int(record.flowPath.size()); ++i) {
         FlowPathSample& sample = record.flowPath[i];
-        const int time = i * KavGetTicksPerFrame();
+        const int time = i * GetTicksPerFrame();
         Point position = {0, 0, 0, 1};
         position = GetHorizontalPositionAtTime(path, time);
         Matrix frame;
@@ -120,7 +120,7 @@ void RebuildFlowSamplesFromPath(SkeletonRecord& record) {
     if (record.redirectedPath.records.empty()) return;
     for (int i = 0; i < int(record.flowPath.size()); ++i) {
         FlowPathSample& sample = record.flowPath[i];
-        const int time = i * KavGetTicksPerFrame();
+        const int time = i * GetTicksPerFrame();
         Point position = {0, 0, 0, 1};
         position = GetHorizontalPositionAtTime(record.redirectedPath, time);
         position.y = GetGroundHeight(record.redirectedPath, time);
@@ -208,8 +208,7 @@ float RealignRedirectedPath(SkeletonRecord& record, int time) {
     HorizontalKeyList& path = record.redirectedPath;
     const HorizontalKeyList& clips = record.clipPath;
     const int last = std::min(Count(path), Count(clips)) - 1;
-    const int key =
-        time <= KavGetTicksPerFrame() || last < 0 ? 0 : path.track->FindKeyAtOrBeforeTime(time) + 1;
+    const int key = time <= GetTicksPerFrame() || last < 0 ? 0 : path.track->FindKeyAtOrBeforeTime(time) + 1;
     if (key + 1 > last) return 0;
     const int before = std::max(key - 1, 0);
     const Point steered = GroundDirection(path, before, before + 1);

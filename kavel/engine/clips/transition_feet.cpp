@@ -6,7 +6,6 @@
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
@@ -17,6 +16,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -35,7 +35,7 @@ class FootWay {
         return feet[foot];
     }
     double StepAt(int time) {  // from the frame before
-        const Point before = At(time - KavGetTicksPerFrame());
+        const Point before = At(time - GetTicksPerFrame());
         return Distance(before, At(time));
     }
 
@@ -49,7 +49,7 @@ class FootWay {
 // The last time up to which the foot keeps its place. It is known to do so before the given one.
 int FindPlantEnd(SkeletonRecord& record, int foot, int from) {
     const float threshold = GetStandingFootThreshold(record);
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     int first = 0, last = 0, end = from - frame;
     GetKeyRange(record, &first, &last);
     FootWay way(record, foot);
@@ -89,14 +89,14 @@ void ThinKeysBehind(LimbKeyList& keys, int key, int window) {
     const int start = keys.track->keys[key].time;
     const int end = keys.track->FindKeyAtOrBeforeTime(start + window);
     for (int i = end - 1; i > key; --i)
-        if (keys.track->keys[i].time - start < kFrames * KavGetTicksPerFrame()) keys.DeleteKey(i);
+        if (keys.track->keys[i].time - start < kFrames * GetTicksPerFrame()) keys.DeleteKey(i);
 }
 
 // Without the frames in which a foot that stands still otherwise comes down or is lifted. False: it never
 // does.
 bool LeaveOutRolling(SkeletonRecord& record, int foot, int& start, int& end) {
     constexpr float kShareOfStanding = 0.1f;
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     const double gone = GetStandingFootThreshold(record), still = kShareOfStanding * gone;
     FootWay way(record, foot);
     int first = start + frame;
@@ -117,7 +117,7 @@ bool LeaveOutRolling(SkeletonRecord& record, int foot, int& start, int& end) {
 bool StandsWithin(SkeletonRecord& record, int foot, int start, int end) {
     const float threshold = GetStandingFootThreshold(record);
     FootWay way(record, foot);
-    for (int t = start + KavGetTicksPerFrame(); t <= end; t += KavGetTicksPerFrame())
+    for (int t = start + GetTicksPerFrame(); t <= end; t += GetTicksPerFrame())
         if (way.StepAt(t) > threshold) return false;
     return true;
 }
@@ -158,7 +158,7 @@ void HoldPlantedFeet(SkeletonRecord& record, SkeletonRecord& motion, const Trans
         if (slide > kLongestSlide * record.legs[foot].totalLength) continue;  // no leg would reach back
         for (int key = first; key <= last; ++key)
             PlantKey(record, foot, key, key > first ? nullptr : &there[foot]);
-        const int frame = KavGetTicksPerFrame(), before = keys.track->keys[first].time - frame,
+        const int frame = GetTicksPerFrame(), before = keys.track->keys[first].time - frame,
                   after = keys.track->keys[last].time + frame;
         // Only a foot that is pulled to its place has a way to go from there.
         if (slide > GetStandingFootThreshold(record))
@@ -173,7 +173,7 @@ void HoldPlantedFeet(SkeletonRecord& record, SkeletonRecord& motion, const Trans
 
 TransitionKind GetTransitionKind(int start, int end, int right, int left) {
     constexpr int kEarlyFrames = 3;
-    const int early = start + kEarlyFrames * KavGetTicksPerFrame();
+    const int early = start + kEarlyFrames * GetTicksPerFrame();
     if (right <= early && left <= early) return BothFeetPlant;
     if (right == end && left == end) return NoFootPlants;
     return right < left ? RightFootPlantsFirst : LeftFootPlantsFirst;

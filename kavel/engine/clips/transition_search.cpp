@@ -15,6 +15,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -44,7 +45,7 @@ LegEnds EvaluateLegEnds(SkeletonRecord& record, int time) {
 // The ends of a clip's legs at each frame from a time on.
 std::vector<LegEnds> SampleLegEnds(SkeletonRecord& record, const ClipTimes& times, int from, int to) {
     std::vector<LegEnds> samples;
-    for (int time = from; time < to; time += KavGetTicksPerFrame())
+    for (int time = from; time < to; time += GetTicksPerFrame())
         samples.push_back(EvaluateLegEnds(record, times ? times(time) : time));
     return samples;
 }
@@ -72,13 +73,13 @@ float SumDifferences(const LegEnds* source, const LegEnds* destination, int fram
 }
 
 int FramesOf(int length) {
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     return (std::max(length, 1) + frame - 1) / frame;
 }
 
 // Of a way for each frame, which is shorter where frames are.
 float PerFrame(float shareOfLeg, SkeletonRecord& record) {
-    return shareOfLeg * ComputeLegLengths(record) * KavGetTicksPerFrame() / kGaitFrame;
+    return shareOfLeg * ComputeLegLengths(record) * GetTicksPerFrame() / kGaitFrame;
 }
 
 }  // namespace
@@ -102,7 +103,7 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
                              const std::function<bool(float)>& progress) {
     float best = kNothingFound;
     if (window.sourceLow >= window.sourceHigh || window.destinationLow >= window.destinationHigh) return best;
-    const int frame = KavGetTicksPerFrame(), frames = FramesOf(length), span = frames * frame;
+    const int frame = GetTicksPerFrame(), frames = FramesOf(length), span = frames * frame;
     const auto a = SampleLegEnds(source, sourceTimes, window.sourceLow, window.sourceHigh + span);
     const auto b =
         SampleLegEnds(destination, destinationTimes, window.destinationLow, window.destinationHigh + span);

@@ -14,12 +14,12 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/feet_on_footsteps.h"
 #include "kavel/engine/gait/own_figure.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -32,7 +32,7 @@ bool AreKeysInOrder(const SkeletonRecord& record) {
 // Footsteps that were made at another frame rate are put on whole frames as soon as one of them is retimed.
 bool HadTimesBetweenFrames(const FootprintTrack& track) {
     return std::ranges::any_of(track.savedTransitions, [](const GaitTransition& transition) {
-        return transition.time % KavGetTicksPerFrame() != 0;
+        return transition.time % GetTicksPerFrame() != 0;
     });
 }
 

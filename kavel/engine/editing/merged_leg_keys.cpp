@@ -8,6 +8,7 @@
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/limb_record.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -83,7 +84,7 @@ void KeepPosesInAir(LimbKeyList& out, const LimbKeyList& former, const NewRange&
         for (int i = int(out.records.size()) - 1; i >= 0; --i) {
             const int time = out.track->keys[i].time;
             // It still goes on from his last pose to where it ends.
-            if (time == end && 2 * (end - keys[last].time) >= KavGetTicksPerFrame()) continue;
+            if (time == end && 2 * (end - keys[last].time) >= GetTicksPerFrame()) continue;
             if (out.records[i].footstepPhase == InAir && out.track->keys[i].posedBy != PosedBy::Animator &&
                 keys[first].time - kLeadOver < time && time < keys[last].time + kLeadOver)
                 out.DeleteKey(i);

@@ -11,7 +11,6 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
@@ -29,6 +28,7 @@
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/work_records.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -248,7 +248,7 @@ bool InsertMotionAtFootstep(SkeletonRecord& source, SkeletonRecord& destination,
         if (inserted.records.empty()) return;
         const int joint = time + inserted.track->keys[0].time;
         const auto isNear = [time, joint](const Key& key) {
-            return key.time < time && joint - key.time < KavGetTicksPerFrame();
+            return key.time < time && joint - key.time < GetTicksPerFrame();
         };
         for (int k = list.track->FindKeyAtOrAfterTime(time) - 1; k > 0 && isNear(list.track->keys[k]); --k)
             list.DeleteKey(k);
@@ -263,7 +263,7 @@ bool InsertMotionAtFootstep(SkeletonRecord& source, SkeletonRecord& destination,
     InsertHorizontalKeysAt(source.horizontalKeys, destination.horizontalKeys, time, offset);
     const VerticalKeyList heights = destination.verticalKeys;
     InsertVerticalKeysAt(source.verticalKeys, destination.verticalKeys, time);
-    const bool isFlight = !destination.footsteps.IsInFreeFormPeriod(time - KavGetTicksPerFrame());
+    const bool isFlight = !destination.footsteps.IsInFreeFormPeriod(time - GetTicksPerFrame());
     if (isFlight && heights.track->HasKeyAtTime(time)) {
         const int landing = destination.verticalKeys.track->FindKeyAtOrBeforeTime(time);
         LeadFlightTo(destination.verticalKeys, landing,

@@ -22,6 +22,7 @@
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -80,7 +81,7 @@ bool HangsOverItsPlace(const SkeletonRecord& record, LimbRecord& leg) {
 // Whether a key was set in every frame of that time, also of a scene that had another frame rate then.
 bool HasKeyInEveryFrame(const KeyTrack& keys, int start, int end) {
     constexpr int kFilmFrame = 200;  // ticks: 24 frames a second
-    const int longest = std::max(KavGetTicksPerFrame(), kFilmFrame);
+    const int longest = std::max(GetTicksPerFrame(), kFilmFrame);
     int k = keys.FindKeyAtOrBeforeTime(start);
     if (k < 0 || keys.keys[k].time > start) return false;
     for (; keys.keys[k].time < end; ++k)
@@ -91,7 +92,7 @@ bool HasKeyInEveryFrame(const KeyTrack& keys, int start, int end) {
 // Two keys beside each other in a walk were only set so; a few in a row were baked.
 bool IsBaked(const KeyTrack& keys, int start, int end) {
     constexpr int kFewest = 3;  // frames
-    const int frame = KavGetTicksPerFrame(), around = kFewest * frame - (end - start);
+    const int frame = GetTicksPerFrame(), around = kFewest * frame - (end - start);
     for (int before = 0; before <= std::max(around, 0); before += frame)
         if (HasKeyInEveryFrame(keys, start - before, end + around - before)) return true;
     return false;
@@ -145,7 +146,7 @@ void ReleaseWhereItHangs(FootSamples& foot) {
         if (!foot[end - 1].planted || (end < int(foot.size()) && foot[end].planted)) continue;
         int reached = end - 1;
         while (reached > 0 && foot[reached].planted && foot[reached].hangs) --reached;
-        if (!foot[reached].planted || (end - 1 - reached) * KavGetTicksPerFrame() < kLong) continue;
+        if (!foot[reached].planted || (end - 1 - reached) * GetTicksPerFrame() < kLong) continue;
         for (int i = reached + 1; i < end; ++i) foot[i].planted = foot[i].held = false;
     }
 }
@@ -229,7 +230,7 @@ void AddStandsBesideHeldOnes(FootSamples& foot, const std::vector<bool>& keepsPl
         while (i >= 0 && i < count && !foot[i].planted && keepsPlace[i] &&
                Distance(foot[i].ground, foot[from].ground) < kSamePlace * footLength)
             i += way;
-        if (std::abs(i - from) * KavGetTicksPerFrame() <= kLong) return;
+        if (std::abs(i - from) * GetTicksPerFrame() <= kLong) return;
         while ((i -= way) != from) foot[i].planted = true;
     };
     for (int i = 0; i < count; ++i)
@@ -257,7 +258,7 @@ void LeaveOutLiftedFeet(FootSamples& foot, float footLength) {
 // a former frame rate may lie farther apart, and feet stray between them.
 void AddStandsBetweenKeys(FootSamples& foot, bool neverHeld, FootstepSearchSettings search,
                           float footLength) {
-    const int frame = KavGetTicksPerFrame(), step = std::max((kGaitFrame + frame / 2) / frame, 1);
+    const int frame = GetTicksPerFrame(), step = std::max((kGaitFrame + frame / 2) / frame, 1);
     search.fsExtractionTol *= float(step * frame) / kGaitFrame;
     FootSamples seen;
     for (size_t i = 0; i < foot.size(); i += step) seen.push_back(foot[i]);
@@ -349,7 +350,7 @@ void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSear
 // A foot that is held comes down and leaves the ground with a key. One that was set at another frame rate
 // lies between two frames.
 int GetTimeOfKeyBesideFrame(const KeyTrack& keys, int time) {
-    int nearest = time, distance = KavGetTicksPerFrame();
+    int nearest = time, distance = GetTicksPerFrame();
     for (const Key& key : keys.keys) {
         if (std::abs(key.time - time) >= distance) continue;
         nearest = key.time;
@@ -385,7 +386,7 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
                                 const FootstepSearchSettings& search, FootstepOrigin standing, int frames) {
     const bool byIK = standing != FootstepOrigin::Capture;
     // How far feet move from frame to frame, and for how long, tells the same footsteps at every rate.
-    const int frame = KavGetTicksPerFrame(), spacing = byIK ? frame : kGaitFrame;
+    const int frame = GetTicksPerFrame(), spacing = byIK ? frame : kGaitFrame;
     FootprintTrack& track = target.footsteps;
     track.Clear();
     int start = 0, end = (frames - 1) * frame;

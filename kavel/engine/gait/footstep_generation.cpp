@@ -40,6 +40,7 @@
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/rotation_mode.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
@@ -262,7 +263,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
     SnapFootstepTimes(track);
     if (track.count > 0) record.motionStartFrame = track.GetStartTime();
-    track.timeBase = KavGetTicksPerFrame();
+    track.timeBase = GetTicksPerFrame();
     track.StoreEndTime(record);
     const int end = record.motionEndFrame;
 

@@ -13,6 +13,7 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -54,7 +55,7 @@ Stance SampleStance(const FootprintTrack& track, int footstep, SkeletonRecord& m
     LimbRecord& leg = motion.legs[track.sides[footstep]];
     const Matrix& foot = leg.hand.worldMatrix;
     Stance stance;
-    for (int time = step.start; time <= step.End(); time += KavGetTicksPerFrame()) {
+    for (int time = step.start; time <= step.End(); time += GetTicksPerFrame()) {
         EvaluatePosture(motion, time, 1);
         RunForwardKinematics(motion, true);
         if (foot.x.y < 0)
@@ -142,7 +143,7 @@ int GetRest(const Stance& stance, const Sole& place) {
     const auto rests = std::ranges::count_if(stance, [&place](const Sole& sole) {
         return sole.bend < kStraight && Distance(sole.up, place.up) < kStill;
     });
-    return int(rests) * KavGetTicksPerFrame();
+    return int(rests) * GetTicksPerFrame();
 }
 
 // Who stands there may have come from nowhere else: the foot rests with its toes in line. On its heel it is
@@ -164,7 +165,7 @@ Slope FindSlopeAtRest(const Stance& stance) {
 bool RestsOn(const Slope& slope, const Stance& stance) {
     constexpr int kLong = 8 * kGaitFrame;  // a runner's foot only rolls
     const int rest = slope.exists ? GetRest(stance, slope.sole) : 0;
-    return 2 * rest > int(stance.size()) * KavGetTicksPerFrame() && rest > kLong;
+    return 2 * rest > int(stance.size()) * GetTicksPerFrame() && rest > kLong;
 }
 
 // The slope of a footstep, by its own foot and those of the footsteps around it. One foot alone only rolls,

@@ -22,6 +22,7 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
@@ -137,7 +138,7 @@ void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
 }
 
 void InsertSpineAndHeadKeys(SkeletonRecord& record, int segment) {
-    const SegmentPlace s = PlaceOf(record.footsteps, segment, KavGetTicksPerFrame());
+    const SegmentPlace s = PlaceOf(record.footsteps, segment, GetTicksPerFrame());
     const int a = s.phase[0], b = s.phase[1];
     const bool singleSupport = (a == InAir && b == OnGround) || (a == OnGround && b == InAir);
     if (!singleSupport && !(a == LiftOff && b == LiftOff) && !s.leavesFreeForm && !s.atEnd) return;
@@ -173,7 +174,7 @@ void GenerateTailSwayKeys(SkeletonRecord& record) {
     const double period = double(kSwayFrames) * kGaitFrame;
     const int delay = int(2 * period / (4 * links));
     ChainKeyRecord& pose = tail.current;
-    const int step = std::max(kSwayKeyFrames * kGaitFrame, KavGetTicksPerFrame());
+    const int step = std::max(kSwayKeyFrames * kGaitFrame, GetTicksPerFrame());
     for (int wave = 0; RoundToFrame(wave) < record.motionEndFrame; wave += step) {
         const int time = RoundToFrame(wave);
         // Two slow waves shift the phase, so that no sway is quite like the one before.

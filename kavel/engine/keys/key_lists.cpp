@@ -4,10 +4,10 @@
 #include <numeric>
 #include <type_traits>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/record_io.h"
 #include "kavel/engine/math/quaternions.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -200,7 +200,7 @@ void KeyList<Record>::AppendKey(const KeyList& source, int i, int time) {
 
 template <typename Record>
 void KeyList<Record>::AppendKeys(const KeyList& source) {
-    const int offset = records.empty() ? 0 : track->GetLastKeyTime() + KavGetTicksPerFrame();
+    const int offset = records.empty() ? 0 : track->GetLastKeyTime() + GetTicksPerFrame();
     const int count = source.track->GetNumKeys();
     for (int i = 0; i < count; ++i) AppendKey(source, i, source.track->keys[i].time + offset);
 }

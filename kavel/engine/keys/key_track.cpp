@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "platform/host/controllers/key_defaults.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -238,7 +238,7 @@ void KeyTrack::RescaleTimes(int ticksPerFrame, int formerTicksPerFrame) {
 
 int RoundToFrame(int time) {
     if (time < 0) return -RoundToFrame(-time);
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     return (time + frame / 2) / frame * frame;
 }
 

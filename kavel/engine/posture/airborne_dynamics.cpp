@@ -8,6 +8,7 @@
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
@@ -28,7 +29,7 @@ float BlendFrameWithin(float duration) {
 // Two frames, also of a film: it moves the same once the scene is played at a higher rate.
 int LongestWithoutBlend() {
     constexpr int kFilmFrame = 200;
-    return 2 * std::max(KavGetTicksPerFrame(), kFilmFrame);
+    return 2 * std::max(GetTicksPerFrame(), kFilmFrame);
 }
 
 // The height on the way from a flight's start to its end.
@@ -39,7 +40,7 @@ float EvaluateFlight(const SkeletonRecord& record, const AirbornePeriod& flight,
     const float end = keys[flight.landingKey].height;
     if (time == flight.landingTime) return end;
     // Footsteps that came there, but have no motion yet, make no flight of what is posed around them.
-    const int frameTicks = KavGetTicksPerFrame();
+    const int frameTicks = GetTicksPerFrame();
     if (IsFreeFormAtTime(record, flight.liftOffTime + frameTicks) ||
         IsFreeFormAtTime(record, flight.landingTime - frameTicks))
         return keyedHeight;
@@ -92,7 +93,7 @@ float EvaluateStand(const VerticalKeyRecord& from, const VerticalKeyRecord& to, 
 // From the key before a flight, which the curve leaves flat, to the lift-off.
 float EvaluateLiftOff(const SkeletonRecord& record, const AirbornePeriod& flight, int window, int time,
                       float keyedHeight) {
-    if (IsFreeFormAtTime(record, flight.liftOffTime + KavGetTicksPerFrame())) return keyedHeight;
+    if (IsFreeFormAtTime(record, flight.liftOffTime + GetTicksPerFrame())) return keyedHeight;
     const VerticalKeyRecord& from = record.verticalKeys.records[flight.firstAirKey - 1];
     const VerticalKeyRecord& to = record.verticalKeys.records[flight.firstAirKey];
     const float duration = float(window);
@@ -110,8 +111,7 @@ float EvaluateLiftOff(const SkeletonRecord& record, const AirbornePeriod& flight
 // From the landing to the next key, where the curve arrives flat.
 float EvaluateLanding(const SkeletonRecord& record, const AirbornePeriod& flight, int window, int time,
                       float keyedHeight) {
-    if (window <= LongestWithoutBlend() ||
-        IsFreeFormAtTime(record, flight.landingTime - KavGetTicksPerFrame()))
+    if (window <= LongestWithoutBlend() || IsFreeFormAtTime(record, flight.landingTime - GetTicksPerFrame()))
         return keyedHeight;
     const VerticalKeyRecord& from = record.verticalKeys.records[flight.landingKey];
     const VerticalKeyRecord& to = record.verticalKeys.records[flight.landingKey + 1];
@@ -131,7 +131,7 @@ float EvaluateLanding(const SkeletonRecord& record, const AirbornePeriod& flight
 // period, and sets off from rest for one behind it.
 float EvaluateBridge(const SkeletonRecord& record, const AirbornePeriod& flight, const AirbornePeriod& next,
                      int time, float keyedHeight) {
-    const int frame = KavGetTicksPerFrame(), window = next.liftOffTime - flight.landingTime;
+    const int frame = GetTicksPerFrame(), window = next.liftOffTime - flight.landingTime;
     if (IsFreeFormAtTime(record, next.liftOffTime + frame))
         return EvaluateLanding(record, flight, window, time, keyedHeight);
     if (IsFreeFormAtTime(record, flight.landingTime - frame))

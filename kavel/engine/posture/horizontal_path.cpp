@@ -3,7 +3,6 @@
 #include <cmath>
 #include <vector>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
@@ -11,6 +10,7 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/ground_geometry.h"
 #include "kavel/engine/posture/turn_keys.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -69,7 +69,7 @@ bool GetFacing(const TurnKeyList& turnList, int time, Vec& facing) {
 // Speed
 
 Point GetHorizontalVelocity(const HorizontalKeyList& list, int time) {
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     const int end = time == 0 ? frame : time;
     const Point before = GetHorizontalPositionAtTime(list, end - frame);
     Point out = GetHorizontalPositionAtTime(list, end);

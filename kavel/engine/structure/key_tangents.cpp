@@ -4,7 +4,6 @@
 #include <optional>
 #include <utility>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/interpolation.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/curve_point.h"
@@ -20,6 +19,7 @@
 #include "kavel/engine/structure/link_curves.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "platform/host/controllers/key_defaults.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -45,7 +45,7 @@ Handles GetSmoothHandles(const LinkKeys& keys, const ComponentCurve& curve, int 
     const int previous = keys.Previous(key), next = keys.Next(key);
     const bool hasPrevious = previous != key, hasNext = next != key;
     if (!hasPrevious && !hasNext) {
-        const double length = 2.0 * KavGetTicksPerFrame();
+        const double length = 2.0 * GetTicksPerFrame();
         return {{-length, 0}, {length, 0}};
     }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/curve_point.h"
@@ -15,6 +14,7 @@
 #include "kavel/engine/rig/limb_record.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/controllers/key_defaults.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -49,7 +49,7 @@ struct PivotCurve {
         constexpr double kThird = 0.33;
         const CurvePoint* neighbour = sign < 0 ? previous : next;
         const bool isDrawn = type == TANGENT_CUSTOM;
-        if (!neighbour) return isDrawn ? former : CurvePoint{sign * 2.0 * KavGetTicksPerFrame(), 0};
+        if (!neighbour) return isDrawn ? former : CurvePoint{sign * 2.0 * GetTicksPerFrame(), 0};
         const CurvePoint way = *neighbour - key;
         if (isDrawn) return Unit(former) * (kThird * Length(way));
         const bool isSmooth = type == TANGENT_AUTOMATIC || type == TANGENT_AUTOMATIC_OLD;

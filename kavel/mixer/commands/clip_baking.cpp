@@ -1,7 +1,6 @@
 // Clips become motion files: as they play, as a transition, or from the rig's own motion.
 #include <algorithm>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/dialogs/file_dialogs.h"
@@ -26,6 +25,7 @@
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/page_controls.h"
 #include "platform/host/base/cstr.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/files/folders.h"
 #include "platform/host/panels/fields.h"
 #include "platform/windows/controls.h"
@@ -80,7 +80,7 @@ void RemoveClip(MXtrack& track, const MXclip& clip) {
 // be repeated. None when something else plays by then.
 Interval GetFramesOfLoop(const MXtrack& track, MXclip& from, MXclip& to) {
     const ClipTransitionTimes times(from, to);
-    const int start = times.start - KavGetTicksPerFrame();
+    const int start = times.start - GetTicksPerFrame();
     const int end = start + RoundToFrame(to.LocalToGlobal(from.trimstart) - from.globstart);
     const TransitionState last = track.GetTransitionStateAtTime(end);
     const bool isAlone = last.from == &to && last.weight == 0;
@@ -137,7 +137,7 @@ bool Mixer::BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& fro
     options.from = BakeSource::Track;
     options.trackgroup = &trackgroup;
     options.track = &track;
-    EvaluateMix(frames.Start() + KavGetTicksPerFrame());
+    EvaluateMix(frames.Start() + GetTicksPerFrame());
     MixAnim().flowPath = track.path;
     return Bake(MixAnim(), *master, keys, frames.Start(), frames.End(), options);
 }
@@ -169,7 +169,7 @@ bool Mixer::BakeTransitionToFile(MXtrackgroup& trackgroup, MXtrack& track, MXcli
         step.Cancel();
         return false;
     }
-    const int join = from.GlobalInpoint() - KavGetTicksPerFrame();
+    const int join = from.GlobalInpoint() - GetTicksPerFrame();
     auto after = std::make_unique<MXclip>(this);
     after->SetSource(source, join);
     for (int t : {after->trimstart, after->trimend}) after->weightCurve.SetWeightAtTime(1, after->LocalToScaledLocal(t));

@@ -1,7 +1,6 @@
 // A script of a motion flow becomes clips on a track, at the same times and with the same transitions.
 #include "kavel/mixer/commands/script_conversion.h"
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/mixer/mixer.h"
@@ -21,6 +20,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/base/cstr.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {
@@ -57,7 +57,7 @@ void PlaceClip(MXclip& clip, const ScriptSegment& played, MXclip* left, const Tr
     clip.SetDefaultTransitions();
     if (left) {
         // The last frame of a script's transition shows the next clip alone.
-        const int last = std::min(before->length, KavGetTicksPerFrame());
+        const int last = std::min(before->length, GetTicksPerFrame());
         clip.prevTransOutpt = join + before->length - last - clip.globstart;
         clip.prevTransRolling = before->destState;
     }

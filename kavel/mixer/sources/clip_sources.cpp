@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <utility>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/track.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
 int UsualClipGap() {
     constexpr int kFrames = 5;
-    return kFrames * KavGetTicksPerFrame();
+    return kFrames * GetTicksPerFrame();
 }
 
 void AppendClipWithGap(MXtrack& track, std::shared_ptr<BaseRsvrClip> source, const ReservoirState& former,

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/mixer/window/editor_drags.h"
 #include "kavel/mixer/window/mixer_walks.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -121,7 +121,7 @@ void DragWeightKeys(MixerMain& editor, int offset) {
                    std::max(place.zeroRow - place.oneRow, 1);
     if (!editor.tools.weightKeyMovesTime) offset = 0;
     if (!editor.tools.weightKeyMovesValue) change = 0;
-    const int step = mixerOptions.snapFrames ? KavGetTicksPerFrame() : 1;
+    const int step = mixerOptions.snapFrames ? GetTicksPerFrame() : 1;
     const auto forEachCurve = [&](auto action) {
         editor.ForEachMixer([&](BaseMixer& mixer) {
             ForEachShownCurve(mixer, [&](const ShownCurve& shown) {

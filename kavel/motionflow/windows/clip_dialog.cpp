@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/dialogs/file_dialogs.h"
@@ -43,7 +42,7 @@ void ShowClipRange(const Snippet& clip) {
     const Interval range = MotionRange(clip);
     ShowSpinnerInRange(dialog, StartSpinner, range.Start(), range.End(), clip.start);
     ShowSpinnerInRange(dialog, EndSpinner, range.Start(), range.End(), clip.end);
-    ShowText(dialog, LengthField, TimeToString(clip.end - clip.start + KavGetTicksPerFrame()).c_str());
+    ShowText(dialog, LengthField, TimeToString(clip.end - clip.start + GetTicksPerFrame()).c_str());
 }
 
 Snippet* ShownClip(MoFlow& flow) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <string>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/resources.h"
@@ -552,7 +551,7 @@ bool MoFlow::GetTransitionScriptRange(Interval& range) {
     const Transition* transition = GetEditedTransition(*this);
     const ScriptItem* entered = transition ? EnteredItem(*this) : nullptr;
     if (!entered) return false;
-    range = {entered->startTime, entered->startTime + transition->length - KavGetTicksPerFrame()};
+    range = {entered->startTime, entered->startTime + transition->length - GetTicksPerFrame()};
     return true;
 }
 

@@ -17,6 +17,7 @@
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/ui/euler_settings.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
@@ -55,7 +56,7 @@ IKavMaster* CreateNewKavel(float height, float angle, const Point3& position, in
     const Vec place = {position.x, position.y, position.z};
     auto* record = new SkeletonRecord(place, angle, structure, true, false);
     master->records.record = record;
-    record->footsteps.timeBase = KavGetTicksPerFrame();
+    record->footsteps.timeBase = GetTicksPerFrame();
     record->trianglePelvis = trianglePelvis;
     TakeLastTwistPoses(*record);
 

@@ -5,6 +5,7 @@
 #include "kavel/script/resources.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/value_properties.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
@@ -13,7 +14,7 @@ ValueMetaClass TSMXclipClass("MXClip");
 namespace {
 
 std::string InFrames(int ticks) {
-    return std::to_string(ticks / KavGetTicksPerFrame());
+    return std::to_string(ticks / GetTicksPerFrame());
 }
 
 int TimeBetween(const char* name, Value* value, int low, int high) {

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
@@ -15,6 +14,7 @@
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/value_properties.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -103,7 +103,7 @@ void TSTranInfo::sprin1(CharStream* stream) {
         stream->write(LoadResourceCStr(text::NoSuchWayPrinted).Data());
         return;
     }
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     stream->format("MoFlowTranInfo : [%i, %i]", Get().sourceStart / frame, Get().destStart / frame);
 }
 

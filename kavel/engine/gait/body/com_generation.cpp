@@ -17,6 +17,7 @@
 #include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
@@ -296,7 +297,7 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
     HorizontalKeyList& horizontalKeys = record.horizontalKeys;
     TurnKeyList& turnKeys = record.turnKeys;
     if (horizontalKeys.records.empty() || turnKeys.records.empty()) return;
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
 
     for (size_t i = 1; i + 1 < segments.size(); ++i) {
         const StepSegment& segment = segments[i];

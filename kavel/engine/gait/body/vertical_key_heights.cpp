@@ -27,6 +27,7 @@
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
@@ -240,7 +241,7 @@ void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
 ComHeights SampleComHeights(SkeletonRecord& record) {
     ComHeights heights;
     const SharedList<Key>& keys = record.verticalKeys.track->keys;
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     VerticalKeyRecord keyed;
     const auto heightAt = [&](int time) {
         if (time < record.footsteps.GetStartTime() || time > record.footsteps.GetEndTime()) {
@@ -259,7 +260,7 @@ ComHeights SampleComHeights(SkeletonRecord& record) {
 void KeyComHeights(SkeletonRecord& record, const ComHeights& heights) {
     VerticalKeyList& list = record.verticalKeys;
     if (heights.atKeys.empty()) return;
-    const int frame = KavGetTicksPerFrame(), start = list.track->keys.front().time;
+    const int frame = GetTicksPerFrame(), start = list.track->keys.front().time;
     const float tolerance = 0.01f * GetLegLength(record);
     const auto frameOf = [&](int k) { return (list.track->keys[k].time - start) / frame; };
     const auto setHeight = [&](VerticalKeyRecord& key, float height) {

@@ -17,6 +17,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -122,7 +123,7 @@ class WayBetweenPoses {
         const int from = TimeOf(first), to = TimeOf(last);
         // Between the many keys of a gait the body may duck. Beside a pose the foot would turn in a moment.
         const int apart = LeadsToPose() ? std::max(RoundToFrame(6 * kGaitFrame), (to - from) / kMost)
-                                        : std::max(KavGetTicksPerFrame(), (to - from) / kMostSamples);
+                                        : std::max(GetTicksPerFrame(), (to - from) / kMostSamples);
         const float visible = (LeadsToPose() ? 0.02f : 0.05f) * leg.totalLength;
         const float depthBefore = std::max(GetDepthUnderFootsteps(record, side, from), 0.0f);
         const float depthBehind = std::max(GetDepthUnderFootsteps(record, side, to), 0.0f);

@@ -31,6 +31,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
@@ -80,7 +81,7 @@ bool IsSwingWithoutKeys(const LimbKeyList& list, int key) {
 void StandUntilPutDown(LimbRecord& leg) {
     constexpr float kElsewhere = 0.35f;  // in leg lengths: farther than a foot rolls
     LimbKeyList& list = leg.keys;
-    const int shortest = 2 * KavGetTicksPerFrame(), count = int(list.records.size());
+    const int shortest = 2 * GetTicksPerFrame(), count = int(list.records.size());
     const auto takePhase = [&list](int k, int former, int phase) {
         if (list.records[k].footstepPhase == former) list.records.Edit(k).footstepPhase = phase;
     };
@@ -297,7 +298,7 @@ void InsertMidSwingLegKeys(SkeletonRecord& record, int from, int to) {
 }
 
 void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     for (LimbRecord& leg : record.legs) {
         LimbKeyList& list = leg.keys;
         std::vector<LimbKeyRecord> added;

@@ -17,6 +17,7 @@
 #include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
@@ -40,7 +41,7 @@ void LiftFootBeforeTreads(SkeletonRecord& record, int side, int from, int to) {
     constexpr float kBeyond = 0.13f;    // its edge by then, of what a stride is longer than the leg
     LimbRecord& leg = record.legs[side];
     const SharedList<Key>& keys = leg.keys.track->keys;
-    const int time = RoundToFrame(from + int(float(to - from) * kPart)), frame = KavGetTicksPerFrame();
+    const int time = RoundToFrame(from + int(float(to - from) * kPart)), frame = GetTicksPerFrame();
     const StairsUnderSwing stairs(record, side, time);
     if (!stairs.LeadUp() || time < from + 2 * frame || leg.keys.track->HasKeyAtTime(time)) return;
 
@@ -122,7 +123,7 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
                       const Interval& edited) {
     LimbRecord& leg = record.legs[side];
     LimbKeyList& list = leg.keys;
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     const bool isNew = swings == Swings::New;
     // The scene may be played at a higher rate some day.
     const int finest = isNew ? frame : std::min(frame, kGaitFrame);

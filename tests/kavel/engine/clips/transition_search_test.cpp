@@ -17,7 +17,7 @@ using namespace kavel;
 using TransitionSearch = RigTest;
 
 std::array<bool, 2> GetPlantedFeetAt(int t, SkeletonRecord& clip) {
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     const ClipMoment before = {&clip, t - frame, t - 2 * frame}, now = {&clip, t, t - frame};
     return GetPlantedFeet({before, before}, {now, now});
 }

@@ -30,7 +30,7 @@ TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {
         SetFootsteps(rig, gait, 8);
         rig.arms[0].current.ikBlend = rig.arms[0].current.ikSpace = 1;  // held something before
         GenerateFootstepAnimation(rig);
-        const int frame = KavGetTicksPerFrame(), start = 20 * frame, end = rig.motionEndFrame - start;
+        const int frame = GetTicksPerFrame(), start = 20 * frame, end = rig.motionEndFrame - start;
         float together[2] = {0, 0}, farthest[2] = {-1e9f, -1e9f}, nearest[2] = {1e9f, 1e9f};
         for (int time = start; time < end; time += frame) {
             EvaluatePosture(rig, time, 1);

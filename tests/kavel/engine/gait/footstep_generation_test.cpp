@@ -37,7 +37,7 @@ TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
     const float leg = rig.legs[0].totalLength, rise = 0.2f * leg;
     LayOnStairs(rig, rise, 0.5f);
     GenerateFootstepAnimation(rig);
-    const int frame = KavGetTicksPerFrame(), cycle = 15;
+    const int frame = GetTicksPerFrame(), cycle = 15;
     float before = 0;
     for (int f = 4 * cycle; f < 9 * cycle; ++f) {
         EvaluatePosture(rig, f * frame, 1);
@@ -83,7 +83,7 @@ TEST(FootstepGeneration, FeetSwingOverTheEdgesOfStairs) {
         const auto heightAt = [&](float x) {
             return std::clamp(std::floor((x - edge) / depth), 0.0f, 8.0f) * rise * length;
         };
-        const int frame = KavGetTicksPerFrame();
+        const int frame = GetTicksPerFrame();
         const float fastest = 0.75f * std::max(float(frame) / kGaitFrame, 0.5f);
         float knees[2] = {};
         for (int time = 0; time <= rig.footsteps.GetEndTime(); time += frame) {
@@ -158,14 +158,14 @@ TEST(FootstepGeneration, WhoRunsOverABoxStaysUprightOnIt) {
     SetFootstepMatrices(track);
     GenerateFootstepAnimation(rig);
     const StepEntry& step = track.EntryOf(kOnBox);
-    for (int time = step.start; time <= step.End(); time += KavGetTicksPerFrame()) {
+    for (int time = step.start; time <= step.End(); time += GetTicksPerFrame()) {
         EvaluatePosture(rig, time, 1);
         EXPECT_GT(rig.comMatrix.origin.y - track.positions[kOnBox].y, 0.8f * leg) << "at tick " << time;
     }
 }
 
 void ExpectBentKnees(SkeletonRecord& rig) {
-    for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
+    for (int time = 0; time <= rig.motionEndFrame; time += GetTicksPerFrame()) {
         EvaluatePosture(rig, time, 1);
         for (const LimbRecord& leg : rig.legs)
             EXPECT_LT(leg.current.joint[ElbowOrKnee], 3) << "at tick " << time;
@@ -229,7 +229,7 @@ TEST(FootstepGeneration, FiguresOfAllSizesMoveAlike) {
             SetFootstepMatrices(rig.footsteps);
             GenerateFootstepAnimation(rig);
             for (int f = 0; f < kFrames; ++f) {
-                EvaluatePosture(rig, f * KavGetTicksPerFrame(), 1);
+                EvaluatePosture(rig, f * GetTicksPerFrame(), 1);
                 places[small].push_back(rig.comMatrix.origin.y / leg);
             }
         }
@@ -404,13 +404,13 @@ TEST(FootstepGeneration, WhoTurnsInAJumpFacesWhereTheFeetPoint) {
         SetFootstepMatrices(track);
         for (StepEntry& step : track.sideLists[1]) step.start += framesApart * kFrame;
         GenerateFootstepAnimation(rig);
-        for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
+        for (int time = 0; time <= rig.motionEndFrame; time += GetTicksPerFrame()) {
             EvaluatePosture(rig, time, 1);
             RunForwardKinematics(rig, true);
             for (const LimbRecord& leg : rig.legs) {
                 const Vec toes = leg.hand.worldMatrix.y;
                 const Vec ahead = Unit(Vec{toes.x, 0, toes.z});
-                EXPECT_GT(Dot(ahead, rig.comMatrix.x), std::cos(0.7)) << time / KavGetTicksPerFrame();
+                EXPECT_GT(Dot(ahead, rig.comMatrix.x), std::cos(0.7)) << time / GetTicksPerFrame();
             }
         }
     }

@@ -52,7 +52,7 @@ class FootstepMotion : public ::testing::TestWithParam<Motion> {
         return lowest - height;
     }
 
-    const int frame_ = KavGetTicksPerFrame();
+    const int frame_ = GetTicksPerFrame();
     static constexpr Vec kOrigin = {0, 0, 0};
     SkeletonRecord rig_{kOrigin, 0, Structure(GetParam()), false, false};
     int frames_ = 0;

@@ -65,7 +65,7 @@ class FootstepUpdate : public ::testing::Test {
     }
     std::vector<Pose> Poses() {
         std::vector<Pose> poses;
-        for (int t = 0; t <= rig_.motionEndFrame; t += KavGetTicksPerFrame()) poses.push_back(At(t));
+        for (int t = 0; t <= rig_.motionEndFrame; t += GetTicksPerFrame()) poses.push_back(At(t));
         return poses;
     }
     void ExpectPoses(const std::function<void(Vec&)>& move, float tolerance) {
@@ -120,7 +120,7 @@ TEST_F(FootstepUpdate, OneFootstepTakesItsFootAlongAndLeavesTheRest) {
     const StepEntry step = rig_.footsteps.EntryOf(kMoved);
     Edit([](FootprintTrack& track) { track.positions[kMoved].z += 15; }, kMoved, kMoved);
     const std::vector<Pose> after = Poses();
-    const int frame = KavGetTicksPerFrame();
+    const int frame = GetTicksPerFrame();
     for (size_t f = 0; f < after.size(); ++f) {
         const int time = int(f) * frame;
         const float moved = after[f].ankles[0].z - before_[f].ankles[0].z;
@@ -141,7 +141,7 @@ TEST_F(FootstepUpdate, FeetStayOnFootstepsThatMoveApart) {
             for (Point& p : track.positions) p.x *= 1.3f;
         },
         0, rig_.footsteps.count - 1);
-    for (int time = 0; time <= rig_.motionEndFrame; time += KavGetTicksPerFrame()) {
+    for (int time = 0; time <= rig_.motionEndFrame; time += GetTicksPerFrame()) {
         At(time);
         for (int side = 0; side < 2; ++side) {
             if (rig_.footsteps.GetPhaseAt(side, time) >= InAir) continue;
@@ -173,7 +173,7 @@ TEST_F(FootstepUpdate, SwingingArmsAndSomersaultsGoAllTheWayRound) {
 
 std::vector<Point> JointsOfLegs(SkeletonRecord& rig) {
     std::vector<Point> places;
-    for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
+    for (int time = 0; time <= rig.motionEndFrame; time += GetTicksPerFrame()) {
         EvaluatePosture(rig, time, 1);
         for (const LimbRecord& leg : rig.legs)
             for (int joint : {1, 2}) places.push_back(AffineTransformPoint(leg.joints[joint], leg.baseWorld));
@@ -231,7 +231,7 @@ TEST(RunOnMovedFootsteps, ShakesNoFootOnItsWay) {
     SkeletonRecord rig(true, false);
     SetFootsteps(rig, Running, 6);
     GenerateFootstepAnimation(rig);
-    for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
+    for (int time = 0; time <= rig.motionEndFrame; time += GetTicksPerFrame()) {
         EvaluatePosture(rig, time, 1);
         KeyAllParts(rig, time);
     }
@@ -250,7 +250,7 @@ TEST(SwingBehindTheLastFootstep, GoesWithTheBody) {
     SkeletonRecord rig(true, false);
     SetFootsteps(rig, Walking, 6);
     const int last = rig.footsteps.count - 1, side = 1 - int(rig.footsteps.sides[last]);
-    rig.footsteps.sideLists[side].back().duration -= 12 * KavGetTicksPerFrame();
+    rig.footsteps.sideLists[side].back().duration -= 12 * GetTicksPerFrame();
     GenerateFootstepAnimation(rig);
     const int end = rig.footsteps.GetEndTime();
     ASSERT_EQ(rig.footsteps.GetPhaseAt(side, end), InAir);

@@ -6,6 +6,7 @@
 #include <random>
 
 #include "kavel/engine/keys/footstep_timing.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -162,7 +163,7 @@ TEST(KeyLists, PosesValuesTangentsAndSelectionFollowTheirKeysThroughAllEdits) {
                 for (const auto& [t, key] : other.expected) pair.expected[t + time] = key;
                 break;
             case 7: {
-                const int offset = count ? pair.expected.rbegin()->first + KavGetTicksPerFrame() : 0;
+                const int offset = count ? pair.expected.rbegin()->first + GetTicksPerFrame() : 0;
                 list.AppendKeys(other.list);
                 for (const auto& [t, key] : other.expected) pair.expected[t + offset] = key;
                 break;

@@ -7,9 +7,9 @@
 #include <initializer_list>
 #include <vector>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -62,7 +62,7 @@ class AirborneDynamics : public ::testing::Test {
         return height;
     }
 
-    const int frame_ = KavGetTicksPerFrame();
+    const int frame_ = GetTicksPerFrame();
     SkeletonRecord record_;
     std::vector<AirbornePeriod> flights_;
 };

@@ -30,7 +30,7 @@ class LimbKeySolving : public ::testing::Test {
     // Ankles and wrists at every frame.
     std::vector<Point> Ends() {
         std::vector<Point> ends;
-        for (int t = 0; t <= rig_.motionEndFrame; t += KavGetTicksPerFrame()) {
+        for (int t = 0; t <= rig_.motionEndFrame; t += GetTicksPerFrame()) {
             EvaluatePosture(rig_, t, 1);
             RunForwardKinematics(rig_, true);
             for (const LimbRecord* limb : {&rig_.legs[0], &rig_.legs[1], &rig_.arms[0], &rig_.arms[1]}) {
