@@ -57,7 +57,7 @@ bool HoldsOn(const KavMaster* rig) {
     return std::ranges::any_of(rig->ik.ikObjects, std::identity());
 }
 
-// Keys are solved once, when all is there: a key keeps the bend of its limb from where the object was before.
+// Keys are solved once, when all is there.
 bool DoesSolvingWait() {
     return notificationState.solvingWaits || fileReading.readingFile;
 }
