@@ -152,12 +152,13 @@ RetimedFootsteps::RetimedFootsteps(const FootprintTrack& track) {
 
     // All of this is the same for the way back: it leads to where the keys were.
     constexpr int kMoment = 2 * kGaitFrame, kMuchLess = 3;
+    constexpr int kStep = 10 * kGaitFrame;  // a gap as long has keys of its own
     const int last = int(former.size()) - 1;
     std::vector<bool> stays(former.size(), true);
     for (int i = 0; i < last; ++i) {
         const int was = former[i + 1].time - former[i].time, is = now[i + 1].time - now[i].time;
         const auto [shorter, longer] = std::minmax(was, is);
-        if (shorter > 0 && (shorter >= kMoment || kMuchLess * shorter >= longer)) continue;
+        if (shorter > 0 && (shorter >= kMoment || kMuchLess * shorter > longer || longer > kStep)) continue;
         // The body lands with the first foot, and leaves the ground with the last one.
         const auto& apart = was > is ? former : now;
         const auto& together = was > is ? now : former;
