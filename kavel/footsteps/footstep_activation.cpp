@@ -148,6 +148,8 @@ void FreeLegKeys(SkeletonRecord& record, int footstep) {
         key.footstepPhase = InAir;
         key.ikBlend = 0;
         key.ikSpace = 0;
+        // Nobody was recorded to stand there any more: it is new when the gap closes.
+        keys.track->keys.Set(i, &Key::posedBy, std::max(keys.track->keys[i].posedBy, PosedBy::Gait));
     }
 }
 

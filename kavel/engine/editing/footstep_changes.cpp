@@ -62,10 +62,10 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (record.freeForm || record.footsteps.allFreeForm) return true;
     const bool isWholeTrackMoved = changes.bodyStays || HadTimesBetweenFrames(record.footsteps);
     record.footsteps.StoreEndTime(record);
+    const ChangedStrides retimed = GetRetimedStrides(record);
     MoveKeys(record);
     if (!AreKeysInOrder(record)) return false;
     EndWalksInAir(record);
-    const ChangedStrides retimed = GetRetimedStrides(record.footsteps);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
     if (changes.regenerates && record.footsteps.count > 0) AddMissingKeys(record, changes);
     if (!AreKeysInOrder(record)) return false;

@@ -120,7 +120,12 @@ void KeepPlaces(HorizontalKeyList& out, const SkeletonRecord& record, const Skel
 void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
                              const SkeletonRecord& regenerated, TakenKeys taken) {
     const bool takesAll = taken == TakenKeys::All;
-    const NewRange range{out.changeRange, record.footsteps};
+    // Up to its last frame a recorded body is where it was, and goes on from there.
+    FootstepChangeRange ofBody = out.changeRange;
+    const KeyTrack& path = *record.horizontalKeys.track;
+    ofBody.start +=
+        path.HasKeyAtTime(ofBody.start) && IsNobodys(path.keys[path.FindKeyAtOrBeforeTime(ofBody.start)]);
+    const NewRange range{ofBody, record.footsteps}, ofLegs{out.changeRange, record.footsteps};
     const FormerWalk walk(record);
     const auto merge = [&](auto& list, const auto& former, const auto& other) {
         if (takesAll)
@@ -137,7 +142,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     for (int i = 0; i < 2; ++i) {
         LimbKeyList& keys = out.legs[i].keys;
         if (takesAll) {
-            MergeLegKeys(keys, record.legs[i].keys, regenerated.legs[i].keys, range, i);
+            MergeLegKeys(keys, record.legs[i].keys, regenerated.legs[i].keys, ofLegs, i);
         } else {
             keys.Assign(record.legs[i].keys);
         }

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "kavel/engine/editing/regenerated_motion.h"
+#include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/key_posers.h"
@@ -15,6 +16,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -41,12 +43,20 @@ bool HasRecordedKeys(const SkeletonRecord& record, const FootstepSpan& span) {
            isRecorded(*record.legs[1].keys.track);
 }
 
+bool HasLegKeysOfGait(const SkeletonRecord& record, int from, int to) {
+    return std::ranges::any_of(record.legs, [=](const LimbRecord& leg) {
+        return std::ranges::any_of(leg.keys.track->keys, [=](const Key& key) {
+            return from <= key.time && key.time <= to && key.posedBy == PosedBy::Gait;
+        });
+    });
+}
+
 // With the strides that lead to the changed ones, and back, but not over what is posed freely beside them,
 // nor over the ways of both feet to and from that.
-FootstepSpan GetSpanOfGait(const SkeletonRecord& record, const FootstepRow& changed) {
+FootstepSpan GetSpanOfGait(const SkeletonRecord& record, const FootstepSpan& changed) {
     constexpr int kBeside = 3;
     const FootprintTrack& track = record.footsteps;
-    auto [first, last] = changed;
+    int first = changed.first, last = changed.last;
     const auto isPosedBehind = [&track](int footstep) {
         return footstep >= 0 && footstep < track.count && track.freeFormSteps.Test(footstep);
     };
@@ -62,6 +72,33 @@ FootstepSpan GetSpanOfGait(const SkeletonRecord& record, const FootstepRow& chan
     if (beginsPosed(first)) span.start = std::max(span.start, track.EntryOf(first).start);
     if (endsPosed(last)) span.end = std::min(span.end, track.EntryOf(last).End());
     return span;
+}
+
+// Among recorded strides only the feet's ways over gaps that closed are the gait's. Nothing where it has
+// none.
+std::optional<FootstepSpan> FindSpanOfOwnWays(const SkeletonRecord& record, const ChangedStrides& changed) {
+    std::optional<FootstepSpan> span;
+    for (const StepList& steps : record.footsteps.sideLists)
+        for (std::size_t i = 0; i <= steps.size() && !steps.empty(); ++i) {
+            FootstepSpan way = changed.span;
+            way.start = (i > 0 ? steps[i - 1].End() : record.footsteps.GetStartTime()) + 1;
+            way.end = (i < steps.size() ? steps[i].start : record.motionEndFrame) - 1;
+            const bool isChanged = way.start <= changed.span.end + 1 && way.end >= changed.span.start - 1;
+            if (!isChanged || way.start > way.end) continue;
+            if (!changed.closesGap && HasRecordedKeys(record, way)) continue;
+            if (span) way.start = std::min(way.start, span->start), way.end = std::max(way.end, span->end);
+            span = way;
+        }
+    return span;
+}
+
+void TakeFromRecording(SkeletonRecord& record, const FootstepSpan& span) {
+    ForEachKeyList(record, [&](auto& list) {
+        for (Key& key : list.track->keys.EditAll())
+            if (span.start <= key.time && key.time <= span.end &&
+                !record.footsteps.IsInFreeFormPeriod(key.time))
+                key.posedBy = std::max(key.posedBy, PosedBy::Gait);
+    });
 }
 
 class UpperBody {
@@ -87,33 +124,37 @@ class UpperBody {
 
 void RenewGait(SkeletonRecord& record, const ChangedStrides& changed) {
     if (IsPartLocked() || !FollowsFootsteps(record)) return;
-    FootstepSpan span = GetSpanOfGait(record, changed.footsteps);
-    const bool isRecorded = HasRecordedKeys(record, span);
-    if (isRecorded && !changed.closesGap) return;
+    FootstepSpan span = GetSpanOfGait(record, changed.span);
+    if (HasRecordedKeys(record, span)) {
+        const std::optional<FootstepSpan> own = FindSpanOfOwnWays(record, changed);
+        if (!own) return;
+        span = *own;
+        TakeFromRecording(record, span);
+    }
     if (span.end < record.motionEndFrame) span.end = std::min(span.end, record.motionEndFrame - 1);
     const UpperBody upperBody(record);
     {
         const QuaternionsOnly quaternions(record);
-        if (!isRecorded) RenewMotion(record, span);
+        RenewMotion(record, span);
     }
     SettleFootstepMotion(record, span.start, span.end);
     TakeGeneratedAngles(record, {span.start, span.end});
     if (!changed.closesGap) upperBody.Restore(record);
 }
 
-ChangedStrides GetRetimedStrides(const FootprintTrack& footsteps) {
+ChangedStrides GetRetimedStrides(const SkeletonRecord& record) {
+    const FootprintTrack& footsteps = record.footsteps;
     const std::vector<GaitTransition>& former = footsteps.savedTransitions;
     const std::vector<int> times = GetTransitionTimes(footsteps);
-    int from = INT_MAX, to = 0;
-    ChangedStrides changed = {{footsteps.count - 1, 0}};
+    ChangedStrides changed = {{footsteps.count - 1, 0, INT_MAX, 0}};
+    auto& [first, last, from, to] = changed.span;
     for (std::size_t i = 1; i < times.size(); ++i) {
         const int lost = former[i].time - former[i - 1].time - (times[i] - times[i - 1]);
         if (lost == 0) continue;
         from = std::min(from, times[i - 1]), to = std::max(to, times[i]);
-        changed.closesGap |= lost > kStep;
+        changed.closesGap |= lost > kStep && HasLegKeysOfGait(record, former[i - 1].time, former[i].time);
         changed.isOtherGait |= std::abs(lost) > kStep;
     }
-    auto& [first, last] = changed.footsteps;
     for (int i = 0; i < footsteps.count; ++i) {
         const StepEntry& step = footsteps.EntryOf(i);
         if (step.End() >= from) first = std::min(first, i);
@@ -141,8 +182,13 @@ std::optional<ChangedStrides> Landings::FindMovedApart(const SkeletonRecord& rec
         const auto former = places.find(footstep);
         if (former == places.end()) continue;
         const Vec moved = place - former->second;
-        if (before && Distance(moved, *before) > far)
-            apart = {{apart ? apart->footsteps.first : footstep - 1, footstep}};
+        if (before && Distance(moved, *before) > far) {
+            const int lifted = record.footsteps.EntryOf(footstep - 1).End(),
+                      landed = record.footsteps.EntryOf(footstep).start;
+            if (!apart) apart = {{footstep - 1, footstep, std::min(lifted, landed), 0}};
+            apart->span.last = footstep;
+            apart->span.end = std::max(lifted, landed);
+        }
         before = moved;
     }
     return apart;

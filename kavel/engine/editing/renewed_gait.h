@@ -5,7 +5,7 @@
 #include <map>
 #include <optional>
 
-#include "kavel/engine/gait/footstep_times.h"
+#include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/math/vectors.h"
 
 namespace kavel {
@@ -14,18 +14,19 @@ struct FootprintTrack;
 struct SkeletonRecord;
 
 struct ChangedStrides {
-    FootstepRow footsteps;     // around them
+    FootstepSpan span = {};    // with the footsteps around them
     bool isOtherGait = false;  // by far, or another foot is lifted first
     bool closesGap = false;    // steps that were made there are gone
 };
 
-// Nothing happens where a part's keys are locked. Recorded ones only follow their footsteps, and feet swing
-// over a gap that closed. So do arms, spine and head, but for those that swung for steps which are gone.
+// Nothing happens where a part's keys are locked. Recorded ones only follow their footsteps, but for the
+// stride over a gap that closed. So do arms, spine and head, but for those that swung for steps which are
+// gone.
 void RenewGait(SkeletonRecord& record, const ChangedStrides& changed);
 
 // Those that last longer or shorter than in the saved gait. Whoever goes on later, or elsewhere, strides as
 // he did.
-ChangedStrides GetRetimedStrides(const FootprintTrack& footsteps);
+ChangedStrides GetRetimedStrides(const SkeletonRecord& record);
 
 // Where feet come down, by their keys.
 class Landings {

@@ -139,7 +139,9 @@ ChangedStrides FindClosedStrides(const FootprintTrack& former, const FootprintTr
     int next = 0;
     const int last = std::min(now.count, former.count) - 1;
     while (next <= last && now.EntryOf(next).start == former.EntryOf(next).start) ++next;
-    return {.footsteps = {std::max(next - 1, 0), next}, .closesGap = next <= last};
+    if (next > last) return {};
+    const int landed = now.EntryOf(next).start;
+    return {.span = {std::max(next - 1, 0), next, landed, landed}, .closesGap = true};
 }
 
 void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const RetimedParts& retimed) {
