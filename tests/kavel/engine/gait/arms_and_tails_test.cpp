@@ -15,6 +15,7 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
+#include "platform/host/core/scene_time.h"
 #include "tests/fixtures/footsteps.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/kavel/engine/gait/footstep_motion.h"

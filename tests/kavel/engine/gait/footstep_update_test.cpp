@@ -26,6 +26,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/structure_changes.h"
+#include "platform/host/core/scene_time.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 
