@@ -1,5 +1,5 @@
-// Mixes of many clips. A mixdown takes a time for each clip, whatever their number; an edit takes what it changes, and
-// no share of the mix.
+// Mixes of many clips. A mixdown takes a time for each clip, whatever their number; so does an edit, after which the
+// way through all of them is put together anew.
 #include <benchmark/benchmark.h>
 
 #include "benchmarks/empty_host.h"

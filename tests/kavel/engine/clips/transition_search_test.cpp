@@ -7,6 +7,7 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/core/scene_time.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
 

@@ -7,6 +7,7 @@
 #include <initializer_list>
 #include <vector>
 
+#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/core/scene_time.h"

@@ -15,6 +15,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "platform/host/core/scene_time.h"
 #include "tests/fixtures/gaits.h"
 
 namespace kavel {
