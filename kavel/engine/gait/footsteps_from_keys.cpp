@@ -30,6 +30,7 @@
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -157,24 +158,47 @@ void EndWithFootsteps(SkeletonRecord& record) {
     for (LimbRecord& leg : record.legs) endEarlier(leg.keys);
 }
 
-void FollowRetimedSteps(SkeletonRecord& record) {
+// Nobody jumps because a foot was let go where it stood alone: the body stays where its keys have it, until
+// the animator gives that flight its dynamics.
+void StayDownWhereFeetStood(SkeletonRecord& record, const FootprintTrack& former) {
+    SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
+    const auto stood = [&former](int from, int to) {
+        for (int t = from + 1; t < to; t += kGaitFrame)
+            if (former.GetPhaseAt(0, t) < InAir || former.GetPhaseAt(1, t) < InAir) return true;
+        return false;
+    };
+    for (const AirbornePeriod& flight : FindAirbornePeriods(record)) {
+        if (!stood(flight.liftOffTime, flight.landingTime)) continue;
+        // It springs beside a flight, too.
+        const int first = std::max(flight.firstAirKey - 1, 0),
+                  last = std::min(flight.landingKey + 1, int(keys.size()) - 1);
+        for (int k = first; k <= last; ++k)
+            if ((k >= flight.firstAirKey && k <= flight.landingKey) || !IsAirborneKey(record.verticalKeys, k))
+                keys.Edit(k).dynamicsBlend = 0;
+    }
+}
+
+void FollowRetimedSteps(SkeletonRecord& record, const FootprintTrack* stood) {
     TakeHeightsAlong(record);  // it leaves the ground, and lands, with its feet
     EndWithFootsteps(record);
     SetVerticalKeysAtStepBoundaries(record);
     UpdateKeyFootstepPhases(record);
+    if (stood) StayDownWhereFeetStood(record, *stood);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     RefitComKeysToFootsteps(record);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);  // else the next edit would
 }
 
 // A foot that lands or leaves at another time swings anew: its keys of the gait in between would be passed,
-// or take it there and back within a frame.
-void DropSwingsOfMovedKeys(SkeletonRecord& record) {
+// or take it there and back within a frame. True when one does.
+bool DropSwingsOfMovedKeys(SkeletonRecord& record) {
+    bool isAnyMoved = false;
     for (LimbRecord& leg : record.legs) {
         std::set<int> swings;  // by the footstep before
         for (const Key& key : leg.keys.track->keys)
             if (IsFootstepEdge(key) && IsMovedInTime(key))
                 swings.insert(key.footstepIndex - (key.footstepFraction <= 0));
+        isAnyMoved |= !swings.empty();
         for (int k = leg.keys.track->GetNumKeys() - 1; k >= 0; --k) {
             const Key& key = leg.keys.track->keys[k];
             if (key.posedBy == PosedBy::Gait && key.footstepPeriodKind == AfterFootstep &&
@@ -182,6 +206,7 @@ void DropSwingsOfMovedKeys(SkeletonRecord& record) {
                 leg.keys.DeleteKey(k);
         }
     }
+    return isAnyMoved;
 }
 
 }  // namespace
@@ -197,20 +222,22 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     if (track.count == 0) return;
     const OnOwnFigure own(record);
     constexpr float kSamePlace = 0.1f;  // in leg lengths: there a foot that loses its keys in the air stays
+    bool staysDown = false;
     if (!force) {
-        DropSwingsOfMovedKeys(record);
+        staysDown = !DropSwingsOfMovedKeys(record);
         RenewLostSwings(record, kSamePlace);
     }
     const std::vector<Interval> freeFormPeriods = GetFreeFormPeriods(record);
-    const std::array<size_t, 2> former = {track.sideLists[0].size(), track.sideLists[1].size()};
+    const FootprintTrack former = track;
     const bool retimed = TakeTimesFromLegKeys(record, track.sideLists);
-    const bool areAllThere = track.sideLists[0].size() == former[0] && track.sideLists[1].size() == former[1];
+    const bool areAllThere = track.sideLists[0].size() == former.sideLists[0].size() &&
+                             track.sideLists[1].size() == former.sideLists[1].size();
     if (areAllThere && !force) {
         track.SortByStartTime(true);  // one may begin before another one of the other foot now
         track.KeepFreeFormPeriods(freeFormPeriods);
         track.SaveTransitions();
         track.Rebuild();
-        if (retimed) FollowRetimedSteps(record);
+        if (retimed) FollowRetimedSteps(record, staysDown ? &former : nullptr);
         return;
     }
 
@@ -235,6 +262,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     SetVerticalKeysAtStepBoundaries(record);
     UpdateKeyFootstepPhases(record);
     RecordKeyFootstepPhases(record);
+    if (staysDown) StayDownWhereFeetStood(record, former);
     StoreVerticalKeyHeights(record);
     KeepFeetOnGround(record);
     RegenerateLegFootstepKeys(record);

@@ -191,7 +191,8 @@ TEST_F(IKKeys, LetAFootGoWhereItStandsAlone) {
             EXPECT_LT(Length(feet[side]->WorldMatrix(time).Translation() - before), 1) << time / frame;
             EXPECT_NEAR(body->WorldMatrix(time).Translation().z, height, 1) << time / frame;
             rig.SetPlantedKey(time - frame, feet[side]);  // it leaves a little later
-            EXPECT_NEAR(body->WorldMatrix(time).Translation().z, height, 1) << time / frame;
+            EXPECT_NEAR(body->WorldMatrix(time).Translation().z, height, 0.03f * rig.GetHeight())
+                << time / frame;
             theHold.Undo();
             theHold.Undo();
             ++tried;
