@@ -212,35 +212,38 @@ TEST_F(Layers, StayAsTheyAreInModesThatShowSomethingElse) {
     }
 }
 
-// By how much is the base's to say. A key shows nothing new unless the head was turned for it.
-TEST_F(Layers, LetTheHeadFollowItsTarget) {
-    INode* head = rig.GetNode(part::Head, 0);
-    rig.ik.headTarget = AddBox("Target", {100, 80, 150});
+// Below layers it turns as its keys have it. A key shows nothing new unless the head was turned for it.
+TEST_F(Layers, LeaveTheHeadItsTargetWhenTheyGo) {
+    INode *head = rig.GetNode(part::Head, 0), *target = AddBox("Target", {100, 80, 150});
+    const auto placesLookingAt = [&](INode* node) {
+        rig.ik.headTarget = node;
+        rig.UpdateAfterLayerChange();
+        return Places();
+    };
+    const auto keyHead = [&] {
+        core->SetTime(TicksPerSecond / 2);
+        SetPartKeyNow(rig, {.part = part::Head, .link = 0, .withUndo = true});
+    };
     for (const float blend : {1.0f, 0.5f}) {
         SCOPED_TRACE(blend);
         for (HeadKeyRecord& key : rig.records.record->headKeys.records.EditAll()) key.headBlend = blend;
-        rig.UpdateAfterLayerChange();
-        const auto own = Places();
-        const auto keyHead = [&] {
-            core->SetTime(TicksPerSecond / 2);
-            SetPartKeyNow(rig, {.part = part::Head, .link = 0, .withUndo = true});
-        };
-        keyHead();
-        ExpectSame(Places(), own);
-
+        const auto keyed = placesLookingAt(nullptr), aimed = placesLookingAt(target);
+        EXPECT_FALSE(aimed[0].Equals(keyed[0], 0.1f));
         rig.CreateLayer(1, nullptr);
         rig.UpdateAfterLayerChange();
-        ExpectSame(Places(), own);
+        ExpectSame(Places(), keyed);
         keyHead();
-        ExpectSame(Places(), own);
-        EXPECT_TRUE(rig.CollapseAtLayer(0));
+        ExpectSame(Places(), keyed);
+        rig.DeleteLayer(1);
         rig.UpdateAfterLayerChange();
-        ExpectSame(Places(), own);
+        ExpectSame(Places(), aimed);
+        keyHead();
+        ExpectSame(Places(), aimed);
 
         rig.CreateLayer(1, nullptr);
         Nod();
         const Matrix3 nodding = head->WorldMatrix(0);
-        EXPECT_FALSE(nodding.Equals(own[0], 0.1f));
+        EXPECT_FALSE(nodding.Equals(aimed[0], 0.1f));
         EXPECT_TRUE(rig.CollapseAtLayer(0));
         rig.UpdateAfterLayerChange();
         EXPECT_TRUE(head->WorldMatrix(0).Equals(nodding, 0.05f));

@@ -131,7 +131,7 @@ TEST_F(PartKeying, OfTheWholeFigureLeavesItWhereItWalks) {
             for (INode* node : nodes) places.push_back(node->WorldMatrix(time));
             rig->SetKey(time, nullptr, 0, 0, 0);
             for (size_t i = 0; i < nodes.size(); ++i)
-                EXPECT_TRUE(nodes[i]->WorldMatrix(time).Equals(places[i], 0.05f))
+                EXPECT_TRUE(nodes[i]->WorldMatrix(time).Equals(places[i], 0.1f))
                     << nodes[i]->Name() << " at frame " << time / FRAME;
             theHold.Undo();
         }

@@ -294,7 +294,8 @@ TEST_F(ChangedFigure, HoldsOnToWhatItReachesAgain) {
 TEST_F(ChangedFigure, WalksAsBeforeInMetresALittleAboveTheGround) {
     KavMaster& rig = MakeWalkingRig(4, {.legLinks = 4});
     SkeletonRecord& record = *rig.records.record;
-    for (Point& place : record.footsteps.positions) place.y += 0.3f;
+    constexpr float STAGE = 0.3f;
+    for (Point& place : record.footsteps.positions) place.y += STAGE;
     RebuildFootstepMatrices(record.footsteps);
     UpdateFootstepMotion(record, -1, -1);
     SeenMotion before(rig);
@@ -302,7 +303,7 @@ TEST_F(ChangedFigure, WalksAsBeforeInMetresALittleAboveTheGround) {
     rig.SetHeight(rig.GetHeight() * 0.01f, 1);
     ExitFigureMode(rig, true);
     SeenMotion now(rig);
-    before.start = now.start = {};  // the scene's ground stays where it is
+    before.start = now.start = {0, 0, STAGE};  // its footsteps stay on their stage
     ExpectScaled(now, before, 0.01f, 0.005f);
 }
 
