@@ -202,15 +202,14 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
         RenewLostSwings(record, kSamePlace);
     }
     const std::vector<Interval> freeFormPeriods = GetFreeFormPeriods(record);
-    const FootprintTrack former = track;
+    const std::array<size_t, 2> former = {track.sideLists[0].size(), track.sideLists[1].size()};
     const bool retimed = TakeTimesFromLegKeys(record, track.sideLists);
-    const bool areAllThere = track.sideLists[0].size() == former.sideLists[0].size() &&
-                             track.sideLists[1].size() == former.sideLists[1].size();
-    if (areAllThere) track.SortByStartTime(true);  // one may begin before another one of the other foot now
-    track.KeepFreeFormPeriods(freeFormPeriods);
-    track.SaveTransitions();
-    track.Rebuild();
+    const bool areAllThere = track.sideLists[0].size() == former[0] && track.sideLists[1].size() == former[1];
     if (areAllThere && !force) {
+        track.SortByStartTime(true);  // one may begin before another one of the other foot now
+        track.KeepFreeFormPeriods(freeFormPeriods);
+        track.SaveTransitions();
+        track.Rebuild();
         if (retimed) FollowRetimedSteps(record);
         return;
     }
