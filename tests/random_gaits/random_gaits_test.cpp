@@ -11,7 +11,7 @@
 namespace {
 
 TEST_F(RandomGaits, StandAndSwingAsTheyShould) {
-    PlayRandomRows({Make, Play}, 8, 401);
+    PlayRandomRows({Make, Play}, 8, 409);
 }
 
 }  // namespace

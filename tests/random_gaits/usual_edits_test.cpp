@@ -57,6 +57,7 @@ const Lines kEditsOfShortWalks[] = {
     {"step ada 3 move 12 0 0"},
     {"step ada 3 turn 0 0 20"},
     {"step ada 3 time 2"},
+    {"step ada 3 time -2"},
     {"step ada 3 end 2"},
     {"step ada 3 end -2"},
     {"moveStepsFrom ada 4 5f [0, 0, 0]", "ada.footstepMode = false"},
@@ -69,14 +70,16 @@ class UsualEdits : public RandomGaits {
   protected:
     static constexpr double kSeen = 1.05;  // of what is allowed
 
-    static void ExpectSoundAfterEach(std::span<const Lines> edits, const Lines& made) {
+    static void ExpectSoundAfterEach(std::span<const Lines> edits, const Lines& made,
+                                     double hovering = kSeen) {
         for (const Lines& edit : edits) {
             SCOPED_TRACE(edit[0]);
             Begin();
             for (const Lines& lines : {kFigure, made, edit})
                 for (const std::string& line : lines) DoLine(line);
             ASSERT_TRUE(Record());
-            for (const GaitFault& fault : FaultsNow()) EXPECT_LT(fault.size, kSeen) << Told(fault);
+            for (const GaitFault& fault : FaultsNow())
+                EXPECT_LT(fault.size, KindOf(fault) == "foot hovers" ? hovering : kSeen) << Told(fault);
         }
     }
 };
@@ -98,9 +101,12 @@ TEST_F(UsualEdits, LeaveAWalkWithAPoseSound) {
 }
 
 TEST_F(UsualEdits, LeaveARecordingSound) {
+    // The body stays as high as it was recorded: a leg that is too short for its last frame leaves in it.
+    constexpr double kLeaves = 2;
     ExpectSoundAfterEach(kEditsOfShortWalks,
                          {"mocap.fsExtractionMode = 1", "kavel.loadMocapFile ada \"person.bvh\"",
-                          "mocap.fsExtractionMode = 0"});
+                          "mocap.fsExtractionMode = 0"},
+                         kLeaves);
 }
 
 // They run there as they would anywhere.

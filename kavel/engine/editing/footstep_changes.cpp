@@ -65,7 +65,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     const ChangedStrides retimed = GetRetimedStrides(record);
     MoveKeys(record);
     if (!AreKeysInOrder(record)) return false;
-    EndWalksInAir(record);
+    EndWalksInAir(record, record.footsteps.savedTransitions);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
     if (changes.regenerates && record.footsteps.count > 0) AddMissingKeys(record, changes);
     if (!AreKeysInOrder(record)) return false;

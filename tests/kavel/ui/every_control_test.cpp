@@ -5,6 +5,8 @@
 
 #include <filesystem>
 
+#include "kavel/keytools/resources.h"
+#include "kavel/plugin/resources.h"
 #include "tests/fixtures/panel_test.h"
 #include "tests/random_edits/rules.h"
 #include "tests/random_edits/scenes.h"
@@ -29,6 +31,16 @@ std::ostream& operator<<(std::ostream& out, const Situation& situation) { return
 
 class EveryControl : public PanelTest, public testing::WithParamInterface<Situation> {};
 
+// Set on its page without a step to undo.
+bool IsChoiceOfFall(const UsableControl& control) {
+    return control.dialogId == dynamics_page::Dialog &&
+           (control.id == dynamics_page::BodiesFall || control.id == dynamics_page::HeightsFromKeys);
+}
+// Changes nothing, and stays as it was clicked.
+bool IsOldNeckSwitch(const UsableControl& control) {
+    return control.dialogId == keyframing_tools_page::Dialog && control.id == keyframing_tools_page::BodySpaceNeck;
+}
+
 // What is wrong after it was used, in words.
 std::string Use(const UsableControl& control) {
     constexpr int VALUE = 5;
@@ -50,13 +62,13 @@ std::string Use(const UsableControl& control) {
     const Scene after;
     const bool isRigsEdit = before.modes == after.modes;  // and no mode of the whole program
     if (steps > 1) tell(std::to_string(steps), " steps");
-    if (steps == 0 && isRigsEdit) tell("no step, but ", Compare(before, after));
+    if (steps == 0 && isRigsEdit && !IsChoiceOfFall(control)) tell("no step, but ", Compare(before, after));
     if (steps == 1 && !*theHold.UndoName()) tell("a step", " without a name");
     tell("not up to date: ", ComparePanel());
     if (steps != 1) return wrong;
     Do("undo 1");
     tell("undone: ", Compare(before, Scene()));
-    if (isRigsEdit) tell("shown when undone: ", Compare(shown, ReadWindows(), true));
+    if (isRigsEdit && !IsOldNeckSwitch(control)) tell("shown when undone: ", Compare(shown, ReadWindows(), true));
     Do("redo 1");
     tell("redone: ", Compare(after, Scene()));
     return wrong;

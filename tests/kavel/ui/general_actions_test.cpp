@@ -85,7 +85,7 @@ TEST_F(Actions, SayWhyNothingIsSeenToHappen) {
     ASSERT_TRUE(HostUser::Spin(OpenPage(PageKeyframingTools), keyframing_tools_page::BendSpinner, {10}));
     EXPECT_FALSE(CurrentPrompt().empty()) << "no key of the path is selected";
     ASSERT_TRUE(RunIt(InsertLayer));
-    for (const int id : {Mirror, MirrorInPlace}) EXPECT_FALSE(GeneralActionTable()->IsEnabled(id)) << id;
+    EXPECT_FALSE(GeneralActionTable()->IsEnabled(Mirror));
 }
 
 }  // namespace

@@ -392,7 +392,7 @@ TEST_F(Panel, DynamicsPageChangesOneStepAtATime) {
     ASSERT_TRUE(User::Press(page, dynamics_page::RightLeg));
     ASSERT_TRUE(User::Press(page, dynamics_page::HeightsFromKeys));
     EXPECT_EQ(rig.GetDynamicsType(), 1);
-    ASSERT_TRUE(Undo());
+    ASSERT_TRUE(User::Press(page, dynamics_page::BodiesFall));
     EXPECT_EQ(rig.GetDynamicsType(), 0);
     ASSERT_TRUE(Press(FigureMode));
     EXPECT_FALSE(Shows(PageDynamics));

@@ -31,7 +31,6 @@ class TypedFields : public PanelTest {
 };
 
 TEST_F(TypedFields, AreTakenWhenTheFocusGoes) {
-    const auto poseName = [](KavMaster& rig) { return std::string(rig.GetTwistPoseName(part::LeftArm, 0)); };
     const struct {
         MotionPage page;
         int field;
@@ -40,7 +39,6 @@ TEST_F(TypedFields, AreTakenWhenTheFocusGoes) {
     } fields[] = {
         {PageMain, main_page::NameField, "Dragon", [](KavMaster& rig) { return std::string(rig.GetRootName()); }},
         {PageLayers, layers_page::LayerName, "Base", [](KavMaster& rig) { return std::string(rig.records.record->layerName); }},
-        {PageTwistPoses, twist_poses_page::PoseList, std::string(200, 'F'), poseName},
         {PageTwistPoses, twist_poses_page::TwistEdit, "40",
          [](KavMaster& rig) { return std::to_string(int(rig.GetTwistPoseTwist(part::LeftArm, 0))); }},
     };
@@ -74,6 +72,19 @@ TEST_F(TypedFields, AreTakenWhenTheFocusGoes) {
             EXPECT_EQ(field.read(rig), field.text);
             Undo();
         }
+}
+
+TEST_F(TypedFields, RenameTwistPosesAtOnceWithoutAStep) {
+    Open(rig, part::LeftArm, 1);
+    const std::string others = other.GetTwistPoseName(part::LeftArm, 0);
+    const unsigned steps = theHold.StepsMade();
+    const std::string name(200, 'F');
+    Type(OpenPage(PageTwistPoses), twist_poses_page::PoseList, name);
+    EXPECT_EQ(rig.GetTwistPoseName(part::LeftArm, 0), name);
+    HostUser::Click(other.GetNode(part::LeftArm, 1));
+    EXPECT_EQ(rig.GetTwistPoseName(part::LeftArm, 0), name);
+    EXPECT_EQ(other.GetTwistPoseName(part::LeftArm, 0), others);
+    EXPECT_EQ(theHold.StepsMade(), steps + 1) << "the click";
 }
 
 }  // namespace

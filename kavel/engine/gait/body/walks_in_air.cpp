@@ -49,6 +49,17 @@ bool WalksOn(const SkeletonRecord& record, const FreeFormPeriod& period) {
     return !isKeyed;
 }
 
+bool WasLeap(const SkeletonRecord& record, const std::vector<GaitTransition>& former, int landing) {
+    const int side = record.footsteps.sides[landing], slot = record.footsteps.sideSlots[landing];
+    for (std::size_t i = 1; i < former.size(); ++i) {
+        const GaitTransition& landed = former[i];
+        if (former[i - 1].support == 0 && landed.support >> side & 1 &&
+            (side ? landed.slot1 : landed.slot0) == slot)
+            return IsLeap(record, landed.time - former[i - 1].time);
+    }
+    return false;
+}
+
 }  // namespace
 
 bool GoesOnAsInGait(const SkeletonRecord& record, int start, int end) {
@@ -93,11 +104,12 @@ bool IsLeap(const SkeletonRecord& record, int duration) {
     return GetRiseOfJump(record, duration) < kHighestLeap;
 }
 
-void EndWalksInAir(SkeletonRecord& record) {
+void EndWalksInAir(SkeletonRecord& record, const std::vector<GaitTransition>& former) {
     FootprintTrack& footsteps = record.footsteps;
     std::vector<int> ended;
     VisitFreeFormPeriods(footsteps, [&](const FreeFormPeriod& period) {
-        if (WalksOn(record, period) && IsLeap(record, period.end - period.start))
+        if (WalksOn(record, period) && IsLeap(record, period.end - period.start) &&
+            !WasLeap(record, former, period.next))
             ended.push_back(period.footstep);
         return false;
     });

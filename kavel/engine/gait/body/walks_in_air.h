@@ -1,8 +1,11 @@
 // Where many footsteps were deleted people walk on in the air, which is then posed freely, but by nobody.
 #pragma once
 
+#include <vector>
+
 namespace kavel {
 
+struct GaitTransition;
 struct SkeletonRecord;
 
 // Whether the upper body moves on between two times as in a gait. Somebody who sits or kneels may do so, too.
@@ -19,6 +22,7 @@ bool IsTooLongToJump(const SkeletonRecord& record, int duration);
 bool IsLeap(const SkeletonRecord& record, int duration);
 
 // When the footsteps around it, or new ones, come so near that a jump leads there, it is one.
-void EndWalksInAir(SkeletonRecord& record);
+// Where a jump led there formerly the user poses that freely, and still does.
+void EndWalksInAir(SkeletonRecord& record, const std::vector<GaitTransition>& former = {});
 
 }  // namespace kavel

@@ -172,12 +172,14 @@ TEST_F(Workbench, FindsSpikesInTwoRigsAndMendsThemInOneStep) {
     for (int i = 0; i < 2; ++i) EXPECT_LT(Apart(Rotation(HandOf(*rigs[i]), spikes[i]), spoilt[i]), 0.001f);
     EXPECT_EQ(Lines(page, fix_page::MarkList), marks);
 
-    // There is no knee here: nothing changes, and there is no step to take back.
+    // There is no knee here: nothing changes.
     page = OpenPage(PAGE_FILTER);
     User::Select(page, filter_page::ModeList, {9});
-    const unsigned steps = theHold.StepsMade();
     EXPECT_TRUE(User::Press(page, filter_page::Filter));
-    EXPECT_EQ(theHold.StepsMade(), steps);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(HandOf(*rigs[i]).NumKeys(), 31);
+        EXPECT_LT(Apart(Rotation(HandOf(*rigs[i]), spikes[i]), spoilt[i]), 0.001f);
+    }
 }
 
 TEST_F(Workbench, SmoothsPositionsWhileItShowsThem) {
