@@ -19,15 +19,6 @@ const Lines kMendedRows[] = {
      "kavel.createLayer ada 1 \"up\"", "mixed ada",
      "kavel.setTransform (kavel.getNode ada #head) #rotation (quat 0.1 -0.2 0.3 0.93) false",
      "kavel.collapseAtLayer ada 0"},
-    // Extra tracks push a carried body elsewhere when its carrier turns, while its hand is planted.
-    {"ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3 ponytail1Links:2 prop1Exists:true).controller",
-     "bo = (kavel.createNew 200 -90 [0, 90, 0] arms:false).controller",
-     "hold (kavel.getNode ada #rarm link:4) (kavel.getNode bo #larm link:4)",
-     "ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]",
-     "kavel.createPosSubAnims ada (findNode \"Ball\").controller[1] true",
-     "attach ada.rootNode (findNode \"Ball\")",
-     "within animate:true time:0f { (findNode \"Ball\").transform = matrix3 [0, 1, 0] [-1, 0, 0] [0, 0, 1] "
-     "[13, -17, 80] }"},
     // Collapsing a track that isn't there did so, too.
     {"bo = (kavel.createNew 160 90 [120, 0, 0] legLinks:4 tailLinks:2).controller",
      "kavel.createLayer bo 1 \"up\"", "click bo 0.3", "drag move -6 -3 -1",

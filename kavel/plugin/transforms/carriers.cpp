@@ -4,6 +4,7 @@
 
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_watch.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/held_keys.h"
@@ -12,12 +13,42 @@
 #include "platform/host/scene/node.h"
 
 namespace kavel {
+namespace {
+
+// Of all rigs together.
+class CarrierWatch : public SceneWatch {
+  public:
+    void Add(INode* node) {
+        int i = 0;
+        while (i < NumRefs() && GetReference(i) && GetReference(i) != node) ++i;
+        if (GetReference(i) != node) RestoreReference(i, node);
+    }
+    int NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) override {
+        if (message == MESSAGE_CHANGED && target) LetKeysFollow(static_cast<INode&>(*target));
+        return REFERENCE_SUCCEEDED;
+    }
+};
+
+// Up to the next rig, which tells of itself.
+void WatchNodesAbove(INode* node) {
+    static CarrierWatch watch;
+    while (node && (node = node->Parent()) && !node->IsRoot() && !GetNodeMaster(node)) watch.Add(node);
+}
+
+}  // namespace
 
 bool IsCarriedOnSpot(KavMaster& rig) {
     KavMaster* carrier = FindCarrier(rig);
     for (int i = 0; i < MOST_CARRIERS && carrier; ++i, carrier = FindCarrier(*carrier))
         if (IsInPlaceMode(*carrier)) return true;
     return false;
+}
+
+void WatchCarriers(KavMaster& rig) {
+    for (INode* object : rig.ik.ikObjects) {
+        WatchNodesAbove(object);
+        if (KavMaster* held = FindRigMasterAbove(object)) WatchNodesAbove(held->GetNode(part::Horizontal, 0));
+    }
 }
 
 void LetKeysFollow(INode& moved) {

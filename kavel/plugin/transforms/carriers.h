@@ -11,6 +11,7 @@ class KavMaster;
 // By another rig, which in-place mode only shows there.
 bool IsCarriedOnSpot(KavMaster& rig);
 
+void WatchCarriers(KavMaster& rig);  // of what its hands and feet hold, by whoever reads where that is
 // The keys of all limbs that the node takes along, or that hold on to such, are solved when their rigs are posed next.
 void LetKeysFollow(INode& moved);
 

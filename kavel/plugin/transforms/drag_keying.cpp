@@ -140,8 +140,11 @@ ChangedStrides FindClosedStrides(const FootprintTrack& former, const FootprintTr
     const int last = std::min(now.count, former.count) - 1;
     while (next <= last && now.EntryOf(next).start == former.EntryOf(next).start) ++next;
     if (next > last) return {};
-    for (int i = next; i <= last; ++i)  // else one foot alone walks on earlier
-        if (now.EntryOf(i).start >= former.EntryOf(i).start) return {};
+    for (int side : {0, 1}) {  // else one foot alone walks on earlier
+        const StepList &steps = now.sideLists[side], &formerSteps = former.sideLists[side];
+        if (!steps.empty() && !formerSteps.empty() && steps.back().End() >= formerSteps.back().End())
+            return {};
+    }
     const int landed = now.EntryOf(next).start;
     return {.span = {std::max(next - 1, 0), next, landed, landed}, .closesGap = true};
 }

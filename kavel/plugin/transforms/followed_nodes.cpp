@@ -20,6 +20,7 @@
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/carriers.h"
 #include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -287,6 +288,7 @@ void AskedPlaces::LetWait(Interval& solved) const {
 }
 
 void ReadFollowedNodes(KavMaster& master, int t) {
+    WatchCarriers(master);
     const ReadingScene reading(master, kAll);
     UpdateIKObjectMatrices(master, t);
     ReadHeadTarget(master, t);

@@ -2,6 +2,7 @@
 #include <array>
 #include <random>
 
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/resources.h"
@@ -118,9 +119,8 @@ TEST_F(HostObjects, ThatStayBehindAreLetGoInAWalk) {
     }
 }
 
-// The rig may take the file's figure, too.
+// The rig may take the file's figure, too. Between their keys legs with another number of links go their own way.
 TEST_F(HostObjects, HoldFeetOfOtherBuildsAsBefore) {
-    constexpr int kWalk[] = {0, 1600, 4800, 7200, 9600};
     KavMaster& actor = MakeWalkingRig(6, {.toes = 3});
     core->Select(actor.GetNode(part::LeftLeg, 0));
     actor.SetOsObject(AddBox("Board", {40, 30, 110}));
@@ -129,7 +129,11 @@ TEST_F(HostObjects, HoldFeetOfOtherBuildsAsBefore) {
     const auto footAt = [](KavMaster& rig, int t) {
         return rig.GetNode(part::LeftLeg, rig.GetNumLinks(part::LeftLeg) - 1)->WorldMatrix(t).Translation();
     };
-    for (int t : kWalk) feet.push_back(footAt(actor, t));
+    std::vector<int> keys;
+    for (const auto& key : GetPartKeyTrack(*actor.records.record, part::LeftLeg)->keys)
+        if (key.time <= 9600) keys.push_back(key.time);
+    ASSERT_GT(keys.size(), 5u);
+    for (int t : keys) feet.push_back(footAt(actor, t));
     ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
     for (const bool takesFigure : {true, false}) {
         for (const RigStructure& build : {RigStructure{.toes = 1}, RigStructure{.legLinks = 4, .toes = 3}}) {
@@ -138,8 +142,8 @@ TEST_F(HostObjects, HoldFeetOfOtherBuildsAsBefore) {
             KavMaster& rig = MakeRig(build);
             ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, takesFigure, false, true, false, false, false,
                                         false, false, nullptr, nullptr));
-            for (int i = 0; i < 5; ++i)
-                EXPECT_LT(Length(footAt(rig, kWalk[i]) - feet[i]), takesFigure ? 0.1f : 1) << kWalk[i];
+            for (std::size_t i = 0; i < keys.size(); ++i)
+                EXPECT_LT(Length(footAt(rig, keys[i]) - feet[i]), 0.1f) << keys[i];
         }
     }
 }
