@@ -167,8 +167,27 @@ int FindDeletionRefusal(const KavMaster& master, const BitArray& doomed) {
     return allInactive || someActive ? text::WhichFootstepsCanGo : 0;
 }
 
-// The motion begins with the first footstep that is left, and ends with the last one.
-void EndMotionWithFootsteps(KavMaster& master, const BitArray& doomed) {
+// The body takes off over the gap, and lands behind it, between the keys of the footsteps that are left. A
+// gap that nobody could jump over is posed freely, with all its keys.
+void DropHeightsOf(SkeletonRecord& record, int footstep) {
+    const StepEntry& step = record.footsteps.EntryOf(footstep);
+    const int other = 1 - int(record.footsteps.sides[footstep]);
+    VerticalKeyList& heights = record.verticalKeys;
+    const SharedList<Key>& keys = heights.track->keys;
+    if (keys.empty() || step.start < keys[0].time || step.End() > heights.track->GetLastKeyTime()) return;
+    for (const Interval& posed : record.footsteps.GetStoredFreeFormPeriods())
+        if (step.start < posed.End() && posed.Start() < step.End()) return;
+    for (int k = int(keys.size()) - 1; k >= 0; --k) {
+        if (keys[k].posedBy != PosedBy::Gait) continue;
+        if (keys[k].time != step.start && keys[k].time != step.End()) continue;
+        const int phase = heights.records[k].phase[other];
+        if (phase != TouchDown && phase != LiftOff) heights.DeleteKey(k);
+    }
+}
+
+// The motion begins with the first footstep that is left, ends with the last one, and has no heights of those
+// between that go.
+void CutMotionToFootsteps(KavMaster& master, const BitArray& doomed) {
     SkeletonRecord& record = *master.records.record;
     FootprintTrack left = record.footsteps;
     for (int i = left.count - 1; i >= 0; --i)
@@ -178,6 +197,8 @@ void EndMotionWithFootsteps(KavMaster& master, const BitArray& doomed) {
     if (start > record.footsteps.GetStartTime()) KeyAllPartsAt(master, start);
     if (end < record.footsteps.GetEndTime()) KeyAllPartsAt(master, end);
     DeleteKeysOutside(record, start, end);
+    for (int i = 0; i < record.footsteps.count; ++i)
+        if (doomed.Test(i)) DropHeightsOf(record, i);
 }
 
 void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
@@ -188,7 +209,7 @@ void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
     const bool haveMotion = !track.HasInactiveFootsteps();
     if (haveMotion) {
         PoseGapsTooLongToJump(record, doomed);
-        EndMotionWithFootsteps(master, doomed);
+        CutMotionToFootsteps(master, doomed);
     }
     for (int i = track.count - 1; i >= 0; --i) {
         if (!doomed.Test(i)) continue;
