@@ -28,8 +28,10 @@ class SceneWatch : public ReferenceMaker {
     void SetReference(int i, ReferenceTarget* target) override;
     int NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) override;
 
+  protected:
+    std::vector<ReferenceTarget*> watched;  // null in the places of those that went
+
   private:
-    std::vector<ReferenceTarget*> watched;
     bool isChanged = true;
 };
 

@@ -19,9 +19,8 @@ namespace {
 class CarrierWatch : public SceneWatch {
   public:
     void Add(INode* node) {
-        int i = 0;
-        while (i < NumRefs() && GetReference(i) && GetReference(i) != node) ++i;
-        if (GetReference(i) != node) RestoreReference(i, node);
+        if (std::ranges::count(watched, node) > 0) return;
+        RestoreReference(int(std::ranges::find(watched, nullptr) - watched.begin()), node);
     }
     int NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) override {
         if (message == MESSAGE_CHANGED && target) LetKeysFollow(static_cast<INode&>(*target));
