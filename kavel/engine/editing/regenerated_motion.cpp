@@ -194,21 +194,12 @@ void MergeRegeneratedMotion(SkeletonRecord& record, SkeletonRecord& regenerated,
     GenerateFootstepAnimation(regenerated);
 
     FootstepChangeRange& range = out.changeRange;
-    const int firstStep = record.footsteps.GetStartTime();
     if (range.end == record.motionEndFrame && taken != TakenKeys::Missing) range.end = kFarBeyond;
-    if (range.start < firstStep) range.start = 0;
     MergeBodyAndLegsInRange(out, record, regenerated, taken);
-
-    // The upper body is only new where there was no motion yet.
-    if (taken == TakenKeys::All) {
-        if (record.footsteps.HasInactiveFootsteps()) {
-            if (range.end > record.motionEndFrame) range.start = record.motionEndFrame;
-            if (range.start < firstStep) range.end = firstStep;
-        }
+    if (taken == TakenKeys::All)
         MergeUpperBodyInRange(out, record, regenerated);
-    } else {
+    else
         CopyUpperBodyKeyLists(record, out);
-    }
     out.footsteps.RebuildSideIndex();
 }
 

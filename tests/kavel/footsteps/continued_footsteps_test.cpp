@@ -29,11 +29,25 @@ namespace {
 
 using NewFootsteps = PluginTest;
 
+void ExpectArmsToSwing(KavMaster& rig, int from, int to) {
+    const auto placeOf = [&rig](int arm, int time) {
+        return rig.GetNode(arm, 3)->WorldMatrix(time).Translation().x;
+    };
+    std::vector<float> ahead;  // of the left hand, the right one
+    for (int time = from; time < to; time += GetTicksPerFrame())
+        ahead.push_back(placeOf(part::RightArm, time) - placeOf(part::LeftArm, time));
+    const auto [least, most] = std::ranges::minmax(ahead);
+    EXPECT_LT(least, -10);
+    EXPECT_GT(most, 10);
+}
+
 TEST_F(Footsteps, GoOnFromThoseThatHaveMotion) {
     AddRow(Walking, 6);
     rig.NewFootprintKeys();
+    const int end = Track().GetEndTime();
     AddRow(Running, 6);
     rig.NewFootprintKeys();
+    ExpectArmsToSwing(rig, end, Track().GetEndTime());
     AddRow(Jumping, 4);
     rig.NewFootprintKeys();
     EXPECT_EQ(Track().count, 16);
@@ -264,13 +278,7 @@ TEST_F(Footsteps, LetTheArmsOfARecordedWalkSwing) {
         "within time:75f { kavel.addMultipleFootprints com row }\n"
         "row.multiInsertInTime = false; kavel.newFootprintKeys com; com.footstepMode = false");
     ASSERT_EQ(Track().count, 12);
-    std::vector<float> ahead;  // of the left hand, the right one
-    for (int time = start; time < start + LATER; time += FRAME)
-        ahead.push_back(rig.GetNode(part::RightArm, 3)->WorldMatrix(time).Translation().x -
-                        rig.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation().x);
-    const auto [least, most] = std::ranges::minmax(ahead);
-    EXPECT_LT(least, -10);
-    EXPECT_GT(most, 10);
+    ExpectArmsToSwing(rig, start, start + LATER);
 }
 
 // With a long stride between them, also where he ran or stood a footstep farther on before. He need not sit
