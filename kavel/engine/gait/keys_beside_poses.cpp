@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <ranges>
 #include <vector>
 
 #include "kavel/engine/gait/body/vertical_key_heights.h"
@@ -27,12 +26,6 @@ void ForEachKeyAround(const SharedList<Key>& keys, int key, const Action& action
         }
 }
 
-auto GetKeysNear(const SharedList<Key>& keys, int key) {
-    const int time = keys[key].time;
-    return std::ranges::subrange(std::ranges::lower_bound(keys, time - kBesidePose, {}, &Key::time),
-                                 std::ranges::upper_bound(keys, time + kBesidePose, {}, &Key::time));
-}
-
 // One that took the place of a key of the gait, where a foot lands or leaves, is as far from the next ones as
 // that was. In a flight the body goes its own way.
 bool IsFollowed(const SkeletonRecord& record, int pose) {
@@ -40,16 +33,14 @@ bool IsFollowed(const SkeletonRecord& record, int pose) {
     const int time = record.verticalKeys.track->keys[pose].time;
     const bool flies = IsInFlight(key) && key.dynamicsBlend > 0 && !IsFreeFormAtTime(record, time);
     const auto isEdge = [](int phase) { return phase == TouchDown || phase == LiftOff; };
-    return IsLonePose(*record.verticalKeys.track, pose) && !flies && std::ranges::none_of(key.phase, isEdge);
+    return MayBeFollowed(*record.verticalKeys.track, pose) && !flies &&
+           std::ranges::none_of(key.phase, isEdge);
 }
 
 }  // namespace
 
-bool IsLonePose(const KeyTrack& track, int key) {
-    const SharedList<Key>& keys = track.keys;
-    const auto isPose = [](const Key& other) { return other.posedBy == PosedBy::Animator; };
-    return isPose(keys[key]) && !IsKeyedFrameByFrame(track, key) &&
-           std::ranges::count_if(GetKeysNear(keys, key), isPose) == 1;
+bool MayBeFollowed(const KeyTrack& track, int key) {
+    return track.keys[key].posedBy == PosedBy::Animator && !IsKeyedFrameByFrame(track, key);
 }
 
 float GetWayFromPose(int time) {

@@ -12,7 +12,7 @@ struct SkeletonRecord;
 constexpr int kBesidePose = 5 * kGaitFrame;
 // Whoever poses the body frame by frame tells its way himself, as a recording does, also where some of that
 // is posed.
-bool IsLonePose(const KeyTrack& track, int key);
+bool MayBeFollowed(const KeyTrack& track, int key);
 // How far the body gets from a pose in a time, in leg lengths: it sets off slowly.
 float GetWayFromPose(int time);
 

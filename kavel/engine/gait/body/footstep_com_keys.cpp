@@ -285,7 +285,7 @@ void TakePosesAlongPath(HorizontalKeyList& list) {
     const auto followsPose = [&](std::size_t k) {
         const auto isPose = [&](std::size_t other) {
             return other < keys.size() && std::abs(keys[other].time - keys[k].time) <= kBesidePose &&
-                   IsLonePose(*list.track, int(other));
+                   MayBeFollowed(*list.track, int(other));
         };
         return isPose(k - 1) || isPose(k + 1);
     };
@@ -343,7 +343,7 @@ void FollowPosesAside(SkeletonRecord& record, const Interval& changed) {
                keys[k + 1].time - keys[k - 1].time <= 2 * kBesidePose;
     };
     UpdateFootstepMotionInScratch(record);
-    // A pose beside the changed one may no longer stand alone, or do so again.
+    // A pose beside the changed one may be one of many, frame by frame, from now on, or no longer.
     const int first = list.track->FindKeyAtOrAfterTime(changed.Start() - 2 * kBesidePose);
     for (int k = first; k < int(keys.size()) && keys[k].time <= changed.End() + 2 * kBesidePose; ++k) {
         if (keys[k].posedBy != PosedBy::Gait || !isBesidePose(k) || IsKeyedFrameByFrame(*list.track, k) ||
@@ -358,7 +358,7 @@ void FollowPosesAside(SkeletonRecord& record, const Interval& changed) {
         Vec place = (from + to) * 0.5f;
         const Vec former = PlaceBesidePath(list.records[k]);
         for (const int pose : {k - 1, k + 1}) {
-            if (pose < 0 || pose >= int(keys.size()) || !IsLonePose(*list.track, pose)) continue;
+            if (pose < 0 || pose >= int(keys.size()) || !MayBeFollowed(*list.track, pose)) continue;
             const int away = std::abs(keys[pose].time - keys[k].time);
             const Vec posed = PlaceBesidePath(list.records[pose]), way = place - posed;
             const double reached = GetWayFromPose(away);

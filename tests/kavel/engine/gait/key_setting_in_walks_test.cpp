@@ -166,9 +166,10 @@ TEST(KeySetting, KeysSetTogetherMoveAWalkAsOneAfterTheOther) {
     EXPECT_LT(farthest, 0.5);
 }
 
-// A key of the gait a frame from the pose would draw the body back at once.
+// A key of the gait a frame from the pose would draw the body back at once, also where a second key holds it.
 TEST(KeySetting, ABodyGoesToAPoseAndBackOverSomeFrames) {
     constexpr float kFastest = 0.12f;  // in leg lengths
+    constexpr int kHeld = 5;
     const struct {
         int part, axis;
         float way;  // in leg lengths
@@ -176,23 +177,29 @@ TEST(KeySetting, ABodyGoesToAPoseAndBackOverSomeFrames) {
     } cases[] = {{part::Vertical, 1, -0.4f, {58, 59, 61, 62, 64}},
                  {part::Horizontal, 2, 0.25f, {53, 55, 56}}};
     for (const auto& [part, axis, way, frames] : cases) {
-        for (const int frame : frames) {
-            SCOPED_TRACE(testing::Message() << "part " << part << " at " << frame);
-            SkeletonRecord figure(true, false);
-            SetFootsteps(figure, Walking, 7);
-            GenerateFootstepAnimation(figure);
-            const float leg = figure.legs[0].totalLength;
-            const auto placeAt = [&](int at) {
-                SnapshotAt(figure, at * kFrame);
-                return figure.comMatrix.origin[axis];
-            };
-            const float posed = placeAt(frame) + way * leg;
-            figure.comMatrix.origin[axis] = posed;
-            SetPartKeyAtTime(figure, part, frame * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
-            EXPECT_NEAR(placeAt(frame), posed, 0.01f * leg);
-            for (int i = frame - 10; i < frame + 10; ++i)
-                EXPECT_LT(std::abs(placeAt(i + 1) - placeAt(i)), kFastest * leg) << i;
-        }
+        for (const int frame : frames)
+            for (const bool isHeld : {false, true}) {
+                SCOPED_TRACE(testing::Message()
+                             << "part " << part << " at " << frame << (isHeld ? ", held" : ""));
+                SkeletonRecord figure(true, false);
+                SetFootsteps(figure, Walking, 7);
+                GenerateFootstepAnimation(figure);
+                const float leg = figure.legs[0].totalLength;
+                const auto placeAt = [&](int at) {
+                    SnapshotAt(figure, at * kFrame);
+                    return figure.comMatrix.origin[axis];
+                };
+                const float posed = placeAt(frame) + way * leg;
+                const int last = isHeld ? frame + kHeld : frame;
+                for (int at = frame; at <= last; at += kHeld) {
+                    placeAt(at);
+                    figure.comMatrix.origin[axis] = posed;
+                    SetPartKeyAtTime(figure, part, at * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
+                }
+                for (const int at : {frame, last}) EXPECT_NEAR(placeAt(at), posed, 0.01f * leg);
+                for (int i = frame - 10; i < last + 10; ++i)
+                    EXPECT_LT(std::abs(placeAt(i + 1) - placeAt(i)), kFastest * leg) << i;
+            }
     }
 }
 
