@@ -151,7 +151,7 @@ void FootprintControl::SaveUndo(unsigned flags) {
     if (!master) return;
     // All keys go along with footsteps that are retimed, whatever made them: a layer's would be lost.
     const FootprintTrack* track = Track();
-    if (track && !unfinished.areTimesChanged && !track->HasInactiveFootsteps() && HasPossibleTimes(*track))
+    if (track && !unfinished.areTimesChanged && HasPossibleTimes(*track))
         RecordKeyFootstepPhases(*master->records.record);
     kavel::SaveUndo(*master, flags);
 }

@@ -367,10 +367,19 @@ TEST_F(WalkingRig, GetsMotionForNewFootstepsBetweenOthers) {
     rig.AddMultipleFootprints(row);
     EXPECT_EQ(Track().count, 12);
     EXPECT_FALSE(Track().activeSteps.Test(6));
+    // A later one is put off while they wait for their keys.
+    run_script(
+        "step = kavel.getKey (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller 10\n"
+        "step.time = step.time + 2f");
     row.multiInsertInTime = 0;  // others come behind the last one
     rig.AddMultipleFootprints(row);
     ExpectUndoable(rig, [&] { rig.NewFootprintKeys(); });
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+    for (int i = 0; i < Track().count; ++i) {
+        INode* const foot = rig.GetNode(Track().sides[i] ? part::LeftLeg : part::RightLeg, 2);
+        const Point3 standing = foot->WorldMatrix(Track().EntryOf(i).start + 9 * FRAME).Translation();
+        EXPECT_NEAR(standing.x, ToHostPoint(Track().positions[i]).x, 2) << "footstep " << i;
+    }
 
     // Once all have theirs, what was posed on them stays.
     ClearPartAnimation(*rig.records.record, part::RightArm, 0);
