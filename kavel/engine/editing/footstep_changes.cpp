@@ -51,7 +51,7 @@ void AddMissingKeys(SkeletonRecord& record, const FootstepChanges& changes) {
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);
     record.footsteps.StoreEndTime(record);
-    RefitComKeysToFootsteps(record);
+    changes.bodyStays ? RefitComKeysToFootsteps(record) : ReapplyComKeysToFootsteps(record);
     SampleLegsOverTransitions(record, record.footsteps.GetStartTime());
     StoreVerticalKeyHeights(record);
 }

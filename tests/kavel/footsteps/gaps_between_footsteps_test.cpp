@@ -264,6 +264,15 @@ TEST_F(WalkingRig, StaysUprightWhereGapsAreClosed) {
                 step.duration = step.duration + time
             }
         }
+        function pose time aside down {
+            kavel.newFootprintKeys rig
+            rig.footstepMode = false
+            within animate:true time:time {
+                p = rig.rootNode.position
+                kavel.setTransform rig.rootNode #pos [p[1], p[2] + aside, p[3] - down] true
+            }
+            rig.footstepMode = true
+        }
         function leap first count time {
             kavel.newFootprintKeys rig
             for i in range 1 count { delete (kavel.getKey (kavel.getNode rig #footprints).controller first) }
@@ -281,6 +290,7 @@ TEST_F(WalkingRig, StaysUprightWhereGapsAreClosed) {
         {"on stairs", "addRow 5 #walk 0.5 (0 - 18); addRow 6 #walk 0.6 0; closeGap 4 2", 0.85f},
         {"in a run beside a rest", "addRow 10 #run 1.33 0; rest 4 60f; closeGap 3 2", 0.8f},
         {"in time alone", "addRow 5 #run 1.44 0; addRow 5 #walk 0.66 0; leap 5 2 20f", 0.6f},
+        {"behind a pose", "addRow 12 #walk 0.75 0; pose 50f 10 0; closeGap 5 4", 0.85f},
     };
     for (const auto& gap : gaps) {
         SCOPED_TRACE(gap.name);
