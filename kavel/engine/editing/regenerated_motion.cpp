@@ -237,6 +237,9 @@ void RenewMotion(SkeletonRecord& record, const FootstepSpan& span, const std::ar
     record.footsteps.activeSteps.SetAll();
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);
+    for (const Key& key : record.horizontalKeys.track->keys)
+        if (key.posedBy == PosedBy::Animator && span.start <= key.time && key.time <= span.end)
+            FollowPosesAside(record, {key.time, key.time});
     FlyEvenly(record, [&](const AirbornePeriod& flight) {
         const auto isSame = [&flight](const AirbornePeriod& other) {
             return other.liftOffTime == flight.liftOffTime && other.landingTime == flight.landingTime;
