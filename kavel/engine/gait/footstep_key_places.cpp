@@ -31,6 +31,7 @@ template <typename List>
 void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times,
                                    const RetimedFootsteps& retimed, KeysOfTransitions merged) {
     const int count = int(times.size());
+    int posedPeriod = -1;
     for (int i = 0; i < list.track->GetNumKeys(); ++i) {
         const Key& key = list.track->keys[i];
         const int index = key.footstepIndex;
@@ -42,6 +43,16 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
         const bool stays = i > 0 && key.footstepLocked == 0 && adaptLocks[AdaptLockTime] &&
                            length != former.length && index != count - 1;
         if (stays) continue;
+        // Of the poses over footsteps that are gone only the first one stays once that gap is closed: the
+        // body would leap from one to the next. What he carries stays in the same hand.
+        constexpr int kStep = 10 * kGaitFrame, kMuchLess = 3;
+        const bool isGapClosed =
+            former.support == 0 && former.length > kStep && kMuchLess * (end - start) < former.length;
+        const bool isPose = key.posedBy == PosedBy::Animator && !std::is_same_v<List, PropKeyList>;
+        if (isPose && std::exchange(posedPeriod, index) == index && isGapClosed) {
+            list.DeleteKey(i--);
+            continue;
+        }
         const double offset = double(key.footstepFraction) * former.length;
         if (index == count - 1)
             list.track->SetKeyTime(i, start + int(length * double(key.footstepFraction) + kRoundingError));

@@ -291,6 +291,7 @@ TEST_F(WalkingRig, StaysUprightWhereGapsAreClosed) {
         {"in a run beside a rest", "addRow 10 #run 1.33 0; rest 4 60f; closeGap 3 2", 0.8f},
         {"in time alone", "addRow 5 #run 1.44 0; addRow 5 #walk 0.66 0; leap 5 2 20f", 0.6f},
         {"behind a pose", "addRow 12 #walk 0.75 0; pose 50f 10 0; closeGap 5 4", 0.85f},
+        {"with poses over them", "addRow 12 #walk 0.75 0; pose 50f 0 3; pose 62f 0 30; closeGap 4 2", 0.85f},
         {"in a run beside a pose", "addRow 10 #run 1.33 0; pose 74f 10 0; closeGap 5 2", 0.8f},
     };
     for (const auto& gap : gaps) {
