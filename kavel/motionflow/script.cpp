@@ -32,7 +32,6 @@ Script& Script::operator=(const Script& other) {
     startFrame = other.startFrame;
     items = other.items;
     pathSource = other.pathSource;
-    pathHasHeights = other.pathHasHeights;
     heldFeet = other.heldFeet;
     layers.clear();
     for (const auto& layer : other.layers) layers.push_back(std::make_unique<Layer>(*layer));

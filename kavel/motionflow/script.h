@@ -93,7 +93,6 @@ struct Script {
     std::vector<std::unique_ptr<Layer>> layers;
     // Worked out anew by each pass, as are the places of the items.
     std::uint64_t pathSource = 0;  // they belong to that path of the rig, which undo brings back alone
-    bool pathHasHeights = false;
     std::shared_ptr<const HeldFeet> heldFeet;
 };
 

@@ -2,8 +2,9 @@
 
 #include <cmath>
 
-#include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/rig/footstep_frames.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/script_path.h"
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/motionflow/snippet.h"
@@ -12,23 +13,23 @@
 namespace kavel {
 namespace {
 
-// How much higher the ground is in the clip that is left, halfway through the transition.
+// How much higher the ground is in the clip that is left, halfway through the transition. Only who walks on
+// footsteps climbs: the floor of a recording drifts.
 float MeasureStairsUp(const ScriptItem& item, const TranInfo& way, const ScriptItem& next) {
     constexpr float kLowestStair = 0.05f;  // of a leg
     const int halfway = way.length / 2;
     SkeletonRecord &left = *item.snippet->motion, &entered = *next.snippet->motion;
-    const float step = GetGroundUnder(left, GetOutgoingTime(way, halfway)) -
-                       GetGroundUnder(entered, GetIncomingTime(way, halfway));
-    return std::abs(step) > kLowestStair * ComputeLegLengths(left) ? step : 0;
+    const float leg = ComputeLegLengths(left);
+    const float step = GetLowerFootstepHeightAt(left.footsteps, GetOutgoingTime(way, halfway), leg) -
+                       GetLowerFootstepHeightAt(entered.footsteps, GetIncomingTime(way, halfway), leg);
+    return std::abs(step) > kLowestStair * leg ? step : 0;
 }
 
 }  // namespace
 
-// Where the path has no heights of its own, each clip keeps those that it has, from where it lies.
 void LayNextItemOnGround(const Script& script, const ScriptItem& item, const TranInfo& way,
                          ScriptItem& next) {
-    next.startPos.y = item.startPos.y;
-    if (!script.pathHasHeights) next.startPos.y += MeasureStairsUp(item, way, next);
+    next.startPos.y = item.startPos.y + MeasureStairsUp(item, way, next);
 }
 
 void LayItemsOnGround(Script& script) {

@@ -85,12 +85,9 @@ void StepAlongScript(Script& script, SkeletonRecord& record, int t, float stride
     const ScriptMoment at = FindScriptMoment(script, t);
     if (at.item < 0) return;
     const auto [from, to, weight] = GetBlendedClips(script, at, strides);
-    IntegrateFlowStep(record, (t - script.startFrame) / GetTicksPerFrame(), from, to, weight,
-                      script.pathHasHeights);
-    if (!script.pathHasHeights) {
-        record.flowPath[(t - script.startFrame) / GetTicksPerFrame()].position.y =
-            GetGroundAt(script, at) - script.startPos.z;
-    }
+    const int frame = (t - script.startFrame) / GetTicksPerFrame();
+    IntegrateFlowStep(record, frame, from, to, weight, false);
+    record.flowPath[frame].position.y = GetGroundAt(script, at) - script.startPos.z;
     if (weight > 0 && weight < 1) {
         const ScriptMoment last = FindScriptMoment(script, t - GetTicksPerFrame());
         RecordFootPlantTimes(script.items[at.item],
@@ -267,7 +264,6 @@ void MoFlow::ComputePath() {
         record.horizontalCurrent.position = start;
         for (ScriptItem& item : script.items) item.startPos = start;
         ComputeItemHeadings(script);
-        script.pathHasHeights = PathHasHeights(script);
         LayItemsOnGround(script);
         TravelOn(*this, script.startFrame, 0);
     }
@@ -301,7 +297,6 @@ void MoFlow::ContinueScriptAnimation(int t) {
     const TranInfo* way = added > 0 ? script.GetTranInfoFrom(int(added) - 1) : nullptr;
     if (!way || !script.items[added].snippet->IsUsable() || frame < 1 || frame > record.flowPath.size())
         return ComputeScriptAnimation();
-    if (PathHasHeights(script) != script.pathHasHeights) return ComputeScriptAnimation();  // of all clips
     ScriptItem& item = script.items[added];
     item.startTime = t;
     LayNextItemOnGround(script, script.items[added - 1], *way, item);

@@ -13,6 +13,5 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
 void TellPathChanged(KavMaster& rig);  // it goes another way through its script
 
 float GetTransitionWeight(const ScriptMoment& at);  // 0: all of the clip that is left
-bool PathHasHeights(const Script& script);          // else the clips' own heights are blended
 
 }  // namespace kavel

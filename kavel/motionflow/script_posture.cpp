@@ -61,13 +61,12 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
     const float weight = GetTransitionWeight(at);
     const int time = at.sceneTime - script.startFrame;
     record.extraTrackEffects.clear();  // of the posture before
-    const bool heightFromPath = script.pathHasHeights;
     // The body first: the other parts hang from it.
     const auto blend = [&](int part) { BlendPartPosture(part, from, to, weight, record); };
     SetPartFromFlowPath(part::Horizontal, time, record);
     SetPartFromFlowPath(part::Turn, time, record);
-    const float ground = heightFromPath ? 0 : record.horizontalCurrent.position.y;  // that a crowd walks on
-    heightFromPath ? SetPartFromFlowPath(part::Vertical, time, record) : blend(part::Vertical);
+    const float ground = record.horizontalCurrent.position.y;  // that a crowd walks on
+    blend(part::Vertical);
     for (int part = -1; NextPartId(record, part);)
         if (part != part::Horizontal && part != part::Turn && part != part::Vertical) blend(part);
     record.comMatrix.origin.y += script.startPos.z + ground;
@@ -97,11 +96,6 @@ float GetTransitionWeight(const ScriptMoment& at) {
     const int frame = GetTicksPerFrame();
     const double x = at.transition->length > frame ? double(at.elapsed) / (at.transition->length - frame) : 1;
     return ComputeEaseInOutWeight(x, at.transition->easeFrom, at.transition->easeTo);
-}
-
-bool PathHasHeights(const Script& script) {
-    const TranInfo* const first = script.GetTranInfoFrom(0);
-    return first && first->length <= GetTicksPerFrame();
 }
 
 void MoFlow::EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake) {

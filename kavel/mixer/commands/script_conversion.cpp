@@ -93,7 +93,7 @@ bool ConvertScriptToClips(MixerMain& editor) {
     {
         const WaitCursor wait;
         const KeptClipPoses poses(flow.Clips());
-        const bool hasHeights = PathHasHeights(*script) || StaysOnStairs(*script);
+        const bool hasHeights = StaysOnStairs(*script);
         MXclip* left = nullptr;
         const TranInfo* before = nullptr;
         for (ScriptWalk walk(*script); walk.Next(); before = walk.Segment().next) {

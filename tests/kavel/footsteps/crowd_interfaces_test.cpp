@@ -6,7 +6,6 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/crowd_paths.h"
-#include "kavel/motionflow/script_path.h"
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/crowd.h"
 #include "tests/fixtures/rig_test.h"
@@ -144,7 +143,6 @@ TEST_F(CrowdInterfaces, StayOnTheGroundWhereTheNextClipIsCutOn) {
     const float height = crowd.PlaceOf(0, 1).z;
     for (int frame = 1; frame < 70; ++frame) crowd.Step(frame);
     ASSERT_EQ(flow.activeScript->items.size(), 2u);
-    ASSERT_TRUE(PathHasHeights(*flow.activeScript));
     for (int frame : {10, 59, 60, 61, 69})
         EXPECT_NEAR(crowd.PlaceOf(0, frame).z, height, 0.1f * height) << frame;
 }

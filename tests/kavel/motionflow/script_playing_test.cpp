@@ -246,6 +246,34 @@ TEST_F(ScriptPlaying, GoesOnFromTheGroundBehindAJump) {
             << t / 160;
 }
 
+// The floor of a recording drifts. A cycle is cut where it begins anew.
+TEST_F(ScriptPlaying, RepeatsARecordingAtItsOwnHeight) {
+    KavMaster& rig = MakeWalkingRig(8);
+    rig.ConvertToFreeForm(true);
+    SkeletonRecord& walk = *rig.records.record;
+    for (int leg : {part::LeftLeg, part::RightLeg}) ClearLimbObjectSpaceKeys(walk, leg);
+    float drift = 0;
+    for (VerticalKeyRecord& key : walk.verticalKeys.records.EditAll())
+        key.comHeight = key.height += drift += 0.1f;
+    MoFlow& flow = *rig.sources.moflow;
+    Snippet& clip = AddClip(flow, walk, "walk.kav");
+    flow.AddScript("walk", 1);
+    for (int i = 0; i < 3; ++i) flow.activeScript->AddSnippet(&clip);
+    flow.ActivateTransitions();
+    TranInfo& way = clip.GetTransitionTo(&clip)->tranInfos[0];
+    way.destStart = clip.start;
+    EnterMotionFlowMode(rig);
+    for (const int length : {10 * 160, 0}) {
+        way.sourceStart = clip.end - length;
+        way.length = length;
+        flow.ComputeAnimation(1, 0);
+        const auto heightIn = [&](int item) {
+            return Place(rig, part::Pelvis, 0, flow.activeScript->items[item].startTime + 40 * 160).z;
+        };
+        EXPECT_NEAR(heightIn(2), heightIn(0), 0.1f) << length;
+    }
+}
+
 TEST_F(ScriptPlaying, StaysOnTheStairsWhereTheNextClipIsOnFlatGround) {
     constexpr float kStair = 12;
     KavMaster& rig = MakeRigThatWalksAndClimbs(kStair, 4);
