@@ -187,7 +187,7 @@ class MXclip : public IMXclip8 {
     float transEaseout = 0.5f;
     float transAngle = 0;    // degrees
     int transFocus = 0;      // as in motion flows
-    int preserveHeight = 0;  // 2: the height follows the track's path
+    int preserveHeight = 0;  // 2: the next clip goes on where this one climbed to
     ClipTransitionSettings settings;
 
     // On a transition track, found anew with its transitions and its path.

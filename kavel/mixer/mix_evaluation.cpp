@@ -317,9 +317,9 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
     const float trackWeight = track.weightCurve.GetWeightAtTime(t);
     SkeletonRecord* below = nullptr;
     if (trackWeight < 1) below = &CopyPosture(GetWorkRecord(WorkRecord::MixBelow), mix);
-    const MXclip& opening = *track.transitions[0].clip;
     const bool hasPath = trackgroup.filter.Get(part::Horizontal) && trackgroup.filter.Get(part::Turn);
-    const int onPath = std::min(t, track.transitions.back().clip->globend) - opening.globstart;
+    const int onPath =
+        std::min(t, track.transitions.back().clip->globend) - track.transitions[0].clip->globstart;
     if (tilt) {
         const Rotation a = GetTilt(from.comMatrix);
         const Rotation b = GetTilt(to.comMatrix);
@@ -327,13 +327,13 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
     }
     ForEachPartBodyFirst(mix, [&](int part) {
         if (!trackgroup.filter.Get(part)) return;
-        const bool isOnPath = part == part::Horizontal || part == part::Turn ||
-                              (part == part::Vertical && opening.preserveHeight == 2);
-        if (hasPath && isOnPath) {
+        if (hasPath && (part == part::Horizontal || part == part::Turn)) {
             SetPartFromFlowPath(part, onPath, mix);
         } else {
             BlendPartPosture(part, from, to, at.weight, mix);
         }
+        if (hasPath && part == part::Vertical)
+            mix.comMatrix.origin.y += std::lerp(at.from->pathOffset.y, at.to->pathOffset.y, at.weight);
     });
     if (HaveLowerBody(parts)) KeepFeetOverGround(at.weight, MeasureStance(from), MeasureStance(to), mix);
     for (int leg : {part::LeftLeg, part::RightLeg})

@@ -61,7 +61,7 @@ class PathBuilding {
           track(track),
           start(track.transitions.front().clip->globstart),
           frames((track.transitions.back().clip->globend - start + frame - 1) / frame + 1),
-          withHeight(track.transitions.front().clip->preserveHeight == 2) {}
+          staysOnStairs(track.transitions.front().clip->preserveHeight == 2) {}
 
     void Run() {
         const FullWeight feetAlone(track);  // what lies below is of another time here
@@ -95,6 +95,7 @@ class PathBuilding {
         end = i + 1 < clips.size() ? frameAt(entered->GlobalInpoint()) : frames;
         entering = first;
         turn = 0;
+        entered->pathOffset.y = i > 0 ? left->pathOffset.y : 0;
         if (i == 0) return;
         const ClipTransitionTimes times(*left, *entered);
         into = times.start;
@@ -105,6 +106,10 @@ class PathBuilding {
             {&left->Motion(), left->GlobalToSourceTime(into).time, 0, 0},
             {&entered->Motion(), entered->prevTransRolling ? goesOn : times.toEnd, 0, 0},
             left->transAngle);
+        if (!staysOnStairs) return;
+        const TransitionState halfway = track.GetTransitionStateAtTime(into + length / 2);
+        entered->pathOffset.y += MeasureStairsUp(halfway.from->Motion(), halfway.fromTime.time,
+                                                 halfway.to->Motion(), halfway.toTime.time, true);
     }
 
     int TimeOf(int k) const { return start + k * frame; }
@@ -114,11 +119,8 @@ class PathBuilding {
     }
     BlendedClips ClipsAt(int t) const {
         const TransitionState at = track.GetTransitionStateAtTime(t);
-        const bool goesOver = at.from != at.to;
-        const bool isLeft = goesOver && (t > at.from->globend || !at.from->transRolling);
-        const bool waits = goesOver && (t <= at.to->globstart || !at.to->prevTransRolling);
-        return {{&at.from->Motion(), at.fromTime.time, at.fromTime.before, HeadingOf(*at.from), 1, isLeft},
-                {&at.to->Motion(), at.toStep.time, at.toStep.before, HeadingOf(*at.to), 1, waits},
+        return {{&at.from->Motion(), at.fromTime.time, at.fromTime.before, HeadingOf(*at.from)},
+                {&at.to->Motion(), at.toStep.time, at.toStep.before, HeadingOf(*at.to)},
                 at.weight};
     }
 
@@ -148,7 +150,7 @@ class PathBuilding {
         if (before) StoreFlowSample(mix, 0, {0, 0, 0}, Rotation());
         for (int k = first; k < std::max(entering, end); ++k) {
             const auto [from, to, weight] = ClipsAt(TimeOf(k));
-            IntegrateFlowStep(mix, k - first + before, from, to, weight, withHeight);
+            IntegrateFlowStep(mix, k - first + before, from, to, weight);
         }
         stretch.path.assign(mix.flowPath.begin() + std::min<std::size_t>(before, mix.flowPath.size()),
                             mix.flowPath.end());
@@ -216,11 +218,10 @@ class PathBuilding {
             const int outpoint = (clip.GlobalOutpoint() - start + frame - 1) / frame;
             const int alone = i == 0 ? 0 : std::clamp(outpoint, 0, frames - 1);
             const SourceTime at = clip.GlobalToSourceTime(std::clamp(TimeOf(alone), clip.globstart, clip.globend));
-            const ClipStep step = GetClipStep({&clip.Motion(), at.time, at.before, 0}, withHeight);
-            for (int axis = 0; axis < 3; ++axis) {
-                const bool isOnPath = axis != 1 || withHeight;
-                clip.entryPosition[axis] = axis == 1 ? 0 : step.position[axis];
-                clip.pathOffset[axis] = isOnPath ? mix.flowPath[alone].position[axis] - step.position[axis] : 0;
+            const ClipStep step = GetClipStep({&clip.Motion(), at.time, at.before});
+            for (int axis : {0, 2}) {
+                clip.entryPosition[axis] = step.position[axis];
+                clip.pathOffset[axis] = mix.flowPath[alone].position[axis] - step.position[axis];
             }
             if (i + 1 < track.transitions.size()) continue;
             std::fill_n(clip.footPlantStart, 2, -1);
@@ -234,7 +235,7 @@ class PathBuilding {
     MXtrack& track;
     const int frame = GetTicksPerFrame();
     const int start, frames;
-    const bool withHeight;
+    const bool staysOnStairs;  // who climbed them in one clip
     // The present stretch.
     MXclip *left = nullptr, *entered = nullptr;
     int first = 0, end = 0;  // frames

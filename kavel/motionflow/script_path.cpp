@@ -56,7 +56,7 @@ void ComputeItemHeadings(Script& script) {
 
 // A clip lies so that its own way runs along the path while it plays alone.
 void StoreItemPlacement(ScriptItem& item, const SkeletonRecord& record, const ClipMoment& moment) {
-    const ClipStep step = GetClipStep(moment, false);
+    const ClipStep step = GetClipStep(moment);
     item.strides = moment.strides;
     for (int i : {0, 2}) {
         item.clipStartPos[i] = step.position[i];
@@ -86,7 +86,7 @@ void StepAlongScript(Script& script, SkeletonRecord& record, int t, float stride
     if (at.item < 0) return;
     const auto [from, to, weight] = GetBlendedClips(script, at, strides);
     const int frame = (t - script.startFrame) / GetTicksPerFrame();
-    IntegrateFlowStep(record, frame, from, to, weight, false);
+    IntegrateFlowStep(record, frame, from, to, weight);
     record.flowPath[frame].position.y = GetGroundAt(script, at) - script.startPos.z;
     if (weight > 0 && weight < 1) {
         const ScriptMoment last = FindScriptMoment(script, t - GetTicksPerFrame());

@@ -14,8 +14,8 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/turn_keys.h"
+#include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 
@@ -40,17 +40,11 @@ float GetTurnHeading(const ClipMoment& moment) {
     return angles[1];
 }
 
-// Without layers it is read from its keys. Height: of the centre of mass, else 0.
-Point GetPlace(SkeletonRecord& clip, int time, bool withHeight) {
-    Point place;
-    if (HasOtherLayers(clip)) {
-        const SkeletonRecord& posed = PoseWholeMotion(clip, time);
-        place = posed.horizontalCurrent.position;
-        place.y = withHeight ? posed.comMatrix.origin.y : 0;
-    } else {
-        place = GetHorizontalPositionAtTime(clip.horizontalKeys, time);
-        place.y = withHeight ? EvaluateComHeight(clip, time) : 0;
-    }
+// Without layers it is read from its keys.
+Point GetPlace(SkeletonRecord& clip, int time) {
+    Point place = HasOtherLayers(clip) ? PoseWholeMotion(clip, time).horizontalCurrent.position
+                                       : GetHorizontalPositionAtTime(clip.horizontalKeys, time);
+    place.y = 0;
     return place;
 }
 
@@ -83,40 +77,32 @@ void LayOnPath(const ClipMoment& moment, Point& way) {
     TurnWay(moment.heading, way);
     way.x *= moment.strides;
     way.z *= moment.strides;
-    if (moment.isHeld) way.y = 0;
 }
 
-ClipStep GetClipStep(const ClipMoment& moment, bool withHeight) {
+ClipStep GetClipStep(const ClipMoment& moment) {
     ClipStep step;
     const HorizontalKeyList& path = moment.clip->horizontalKeys;
-    if (path.records.empty() || (withHeight && moment.clip->verticalKeys.records.empty())) return step;
-    const Point now = GetPlace(*moment.clip, moment.time, withHeight);
+    if (path.records.empty()) return step;
+    const Point now = GetPlace(*moment.clip, moment.time);
     step.position = now;
     if (moment.before <= moment.time && moment.time <= path.track->GetFirstKeyTime()) return step;
-    step.way = now - GetPlace(*moment.clip, moment.before, withHeight);
+    step.way = now - GetPlace(*moment.clip, moment.before);
     if (moment.before > moment.time) step.way *= -1;
     return step;
 }
 
 void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from, const ClipMoment& to,
-                       float weight, bool withHeight) {
+                       float weight) {
     Point& position = record.horizontalCurrent.position;
-    ClipStep source = GetClipStep(from, withHeight), destination = GetClipStep(to, withHeight);
+    ClipStep source = GetClipStep(from), destination = GetClipStep(to);
     LayOnPath(from, source.way);
     LayOnPath(to, destination.way);
     const bool hasNoFrameBefore = to.before < 0 || to.time == 0;
-    // It goes on over the ground as before, but what was cut off in flight falls no further.
-    Point entering = destination.way;
-    if (hasNoFrameBefore) entering = {source.way.x, destination.way.y, source.way.z, 0};
-    if (frame == 0) {
-        position.y = GetWholeComHeight(*from.clip, from.time);
-    } else {
-        for (int i = 0; i < 3; ++i)
-            if (i != 1 || withHeight) position[i] += std::lerp(source.way[i], entering[i], weight);
-    }
+    const Point& entering = hasNoFrameBefore ? source.way : destination.way;
+    for (int i : {0, 2})
+        if (frame > 0) position[i] += std::lerp(source.way[i], entering[i], weight);
     const Rotation rotation = BlendTurnRotations(from, to, weight, record.turnCurrent.rotation);
-    const Vec sample = {position.x, withHeight ? position.y : 0, position.z};
-    StoreFlowSample(record, frame, sample, rotation);
+    StoreFlowSample(record, frame, {position.x, 0, position.z}, rotation);
     record.turnCurrent.rotation = rotation;
 }
 
@@ -160,6 +146,18 @@ float GetGroundUnder(SkeletonRecord& clip, int time) {
         for (int t : {here - away, here + away})
             if (isInClip(t) && isDown(t)) return groundAt(t);
     return lowerFoot(time);
+}
+
+float MeasureStairsUp(SkeletonRecord& left, int leftTime, SkeletonRecord& entered, int enteredTime,
+                      bool withRecordings) {
+    constexpr float kLowestStair = 0.05f;  // of a leg
+    const float leg = ComputeLegLengths(left);
+    const auto groundOf = [&](SkeletonRecord& clip, int time) {
+        return withRecordings && clip.freeForm ? GetGroundUnder(clip, time)
+                                               : GetLowerFootstepHeightAt(clip.footsteps, time, leg);
+    };
+    const float step = groundOf(left, leftTime) - groundOf(entered, enteredTime);
+    return std::abs(step) > kLowestStair * leg ? step : 0;
 }
 
 float ComputeTransitionHeading(const ClipMoment& from, const ClipMoment& to, float angle) {

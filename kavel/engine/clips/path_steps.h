@@ -16,26 +16,30 @@ struct ClipMoment {
     int before = 0;
     float heading = 0;  // radians
     float strides = 1;  // of the rig, whose legs may have another length: in those of the clip
-    bool isHeld = false;  // at that time: it goes on over the ground, but no higher or lower
 };
 
-// How far the clip goes from the earlier time to the later one, and where it is then. The body starts one
-// frame behind the first key. Height: of the centre of mass, else 0.
+// How far the clip goes over the ground from the earlier time to the later one, and where it is then. The
+// body starts one frame behind the first key.
 struct ClipStep {
     Point way = {0, 0, 0, 0};
     Vec position = {0, 0, 0};
 };
-ClipStep GetClipStep(const ClipMoment& moment, bool withHeight);
+ClipStep GetClipStep(const ClipMoment& moment);
 
-void TurnWay(float heading, Point& way);  // as the clip lies on the path
+void TurnWay(float heading, Point& way);               // as the clip lies on the path
 void LayOnPath(const ClipMoment& moment, Point& way);  // the same, in strides of the rig
 
-// Moves the record's centre of mass on by what both clips go, and stores the frame in its flow path. The
-// first frame takes the height of the outgoing clip.
+// Moves the record's centre of mass on by what both clips go over the ground, and stores the frame in its
+// flow path.
 void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from, const ClipMoment& to,
-                       float weight, bool withHeight);
+                       float weight);
 
 float GetGroundUnder(SkeletonRecord& clip, int time);  // where the feet of the clip are down
+
+// How much higher the ground is in the clip that is left: who climbed stairs there goes on up there. The
+// floor of a recording drifts, too, so its stairs count only where heights are to be kept.
+float MeasureStairsUp(SkeletonRecord& left, int leftTime, SkeletonRecord& entered, int enteredTime,
+                      bool withRecordings);
 
 // The heading with which a clip goes on where another one is left. The angle is what the user adds, in
 // degrees.

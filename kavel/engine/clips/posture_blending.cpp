@@ -186,11 +186,8 @@ void BlendPartPosture(int part, const SkeletonRecord& a, const SkeletonRecord& b
 
 void SetPartFromFlowPath(int part, int time, SkeletonRecord& record) {
     time = std::max(time, 0);
-    const Point position = GetFlowPathPosition(record, time);
-    if (part == part::Vertical) {
-        SetHeight(record, position.y);
-    } else if (part == part::Horizontal) {
-        record.horizontalCurrent.position = position;
+    if (part == part::Horizontal) {
+        record.horizontalCurrent.position = GetFlowPathPosition(record, time);
         TakeGroundPosition(record);
     } else if (part == part::Turn) {
         GetFlowPathRotation(record, time, record.turnCurrent.rotation);

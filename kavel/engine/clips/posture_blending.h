@@ -23,8 +23,7 @@ void BlendPartPosture(int part, const SkeletonRecord& a, const SkeletonRecord& b
 void TakePosture(const SkeletonRecord& from, const std::function<bool(int part)>& isTaken, SkeletonRecord& out);
 void TakePostureWithoutKeys(const SkeletonRecord& from, SkeletonRecord& out);  // of the parts that have none
 
-// One of the three tracks of the centre of mass, from the path of the flow at a time that counts from its
-// start.
+// Place or heading of the centre of mass, from the path of the flow at a time that counts from its start.
 void SetPartFromFlowPath(int part, int time, SkeletonRecord& record);
 
 // How high a body and its feet are, and what is lowest of its feet and hands: it may stand on these.

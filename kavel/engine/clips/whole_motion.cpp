@@ -28,11 +28,6 @@ SkeletonRecord& PoseWholeMotion(SkeletonRecord& motion, int time) {
     return sum;
 }
 
-float GetWholeComHeight(SkeletonRecord& motion, int time) {
-    return HasOtherLayers(motion) ? PoseWholeMotion(motion, time).comMatrix.origin.y
-                                  : EvaluateComHeight(motion, time);
-}
-
 bool IsOverBody(SkeletonRecord& motion, const Point& foot) {
     constexpr float kShareOfLeg = 0.4f;  // in a seat it may rest on a table
     return foot.y > GetTopLayer(motion).comMatrix.origin.y + kShareOfLeg * ComputeLegLengths(motion);

@@ -385,12 +385,6 @@ void EvaluateComTracks(SkeletonRecord& record, int time) {
     record.horizontalCurrent.supportState = record.turnCurrent.support = SupportAtTime(record, time);
 }
 
-float EvaluateComHeight(SkeletonRecord& record, int time) {
-    EvaluateVerticalAtTime(record, record.verticalKeys, record.verticalCurrent, time);
-    if (HasComHeight(record)) UpdateComHeight(record, time);
-    return record.comMatrix.origin.y;
-}
-
 void EvaluatePelvisKeys(SkeletonRecord& record, int time) {
     UpdatePelvisAtTime(record, time);
 }

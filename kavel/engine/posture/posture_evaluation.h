@@ -30,7 +30,6 @@ void EvaluateComAndSpine(SkeletonRecord& record, int time);
 void EvaluateLegsAndComHeight(SkeletonRecord& record, int time, int mode);
 void EvaluatePostureFor(const LimbRecord& limb, SkeletonRecord& record, int time);  // of a base: what poses the limb
 void EvaluateComTracks(SkeletonRecord& record, int time);  // place on the ground, heading and support
-float EvaluateComHeight(SkeletonRecord& record, int time);  // and returns it
 void EvaluatePelvisKeys(SkeletonRecord& record, int time);
 void EvaluateSpine(SkeletonRecord& record, int time);
 void EvaluateProps(SkeletonRecord& record, int time);

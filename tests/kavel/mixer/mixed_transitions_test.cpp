@@ -133,6 +133,22 @@ TEST_F(Mixing, TheGroundOfAClipIsTheSameAtEveryFrameRate) {
     EXPECT_EQ(see(), heights);
 }
 
+TEST_F(Mixing, ATrackThatKeepsHeightsStaysOnFlatGround) {
+    KavMaster& rig = MakeRig();
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    const std::string run = SaveGait("run");
+    for (int i = 0; i < 3; ++i) ASSERT_TRUE(track.AppendClip(run.c_str(), 1, 0));
+    track.SetTransPreserveHgt(1);
+    EnterMixerMode(rig, true);
+    const auto lowestIn = [&](MXclip& clip) {
+        float lowest = INFINITY;
+        for (int t = clip.GlobalOutpoint(); t < clip.GlobalInpoint(); t += 160)
+            lowest = std::min({lowest, Place(rig, part::LeftToes, t).z, Place(rig, part::RightToes, t).z});
+        return lowest;
+    };
+    EXPECT_NEAR(lowestIn(*track.rowA[1]), lowestIn(*track.rowA[0]), 0.5f);
+}
+
 // The run was cut at its start, and stands there while the walk goes over into it. One foot hands over to the
 // other.
 TEST_F(Mixing, AFootStandsUntilTheNextClipBegins) {
