@@ -1,6 +1,7 @@
 // Where a transition leaves its source and enters its destination.
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 #include "kavel/engine/clips/transition_search.h"
@@ -95,22 +96,25 @@ float Snippet::ComputeTransitionPoints(Transition* transition, Snippet* source, 
     if (mode == NoSearch || length == 0 || !HasFootsteps(*source) || !HasFootsteps(*destination))
         return kPlacedWithoutSearch;
 
+    // Clips are entered in their first half and left in the second one, so that they can follow each other.
+    const int sourceMiddle = std::midpoint(source->start, source->end),
+              destinationMiddle = std::midpoint(destination->start, destination->end);
     int leastSkipped = 100000;
-    const int half = length / 2;
     for (int support = 0; support < 4; ++support) {
         if (!IsSearched(support, mode)) continue;
         const int leave = FindStretchBackwards(*source->motion, support, source->end - length);
         const int enter =
             FindStretchForwards(*destination->motion, support, destination->start, destination->end);
         const int skipped = source->end - leave + enter - destination->start;
-        if (skipped >= leastSkipped || leave < source->start + half || enter > destination->end - half)
+        if (skipped >= leastSkipped || leave < sourceMiddle || enter > destinationMiddle - length / 2)
             continue;
         if (source == destination && leave == enter) continue;
         leastSkipped = skipped;
         transition->sourceStart = leave;
         transition->destStart = enter;
     }
-    transition->length = std::min(length, source->end - transition->sourceStart);
+    transition->length =
+        std::min({length, source->end - transition->sourceStart, destinationMiddle - transition->destStart});
     if (source == destination && transition->length + transition->destStart >= transition->sourceStart)
         transition->length =
             std::max(transition->sourceStart - transition->destStart - GetTicksPerFrame(), 0);

@@ -246,6 +246,22 @@ TEST_F(ScriptPlaying, GoesOnFromTheGroundBehindAJump) {
             << t / 160;
 }
 
+TEST_F(ScriptPlaying, LeavesAShortClipOnlyWhenItIsEntered) {
+    SkeletonRecord& run = *MakeRig().records.record;
+    SetFootsteps(run, Running, 7);
+    GenerateFootstepAnimation(run);
+    KavMaster& rig = MakeWalkingRig(8);
+    SkeletonRecord& walk = *rig.records.record;
+    MoFlow& flow = *rig.sources.moflow;
+    flow.AddScript("run", 1);
+    for (const SkeletonRecord* motion : {&walk, &run, &walk})
+        flow.activeScript->AddSnippet(&AddClip(flow, *motion, "clip.kav"));
+    flow.ActivateTransitions();
+    const TranInfo &in = *flow.activeScript->GetTranInfoFrom(0),
+                   &out = *flow.activeScript->GetTranInfoFrom(1);
+    EXPECT_GE(out.sourceStart, in.destStart + in.length);
+}
+
 // The floor of a recording drifts. A cycle is cut where it begins anew.
 TEST_F(ScriptPlaying, RepeatsARecordingAtItsOwnHeight) {
     KavMaster& rig = MakeWalkingRig(8);
