@@ -58,7 +58,9 @@ MXclip& MXtrack::AppendClipFromSource(std::shared_ptr<BaseRsvrClip> source) {
     PreserveHeight(preservesHeight);
     for (int t : {clip.trimstart, clip.trimend}) clip.weightCurve.SetWeightAtTime(1, clip.LocalToScaledLocal(t));
     const int overlap = last ? last->globend - start : 0;
-    if (overlap > 0 && overlap < clip.transInpt) clip.prevTransOutpt = overlap;
+    // One that was cut off shortly behind its in-point is held until the new one has taken over.
+    const bool isHeld = last && last->trimend < last->orgend && 2 * overlap < clip.prevTransOutpt;
+    if (overlap > 0 && overlap < clip.transInpt && !isHeld) clip.prevTransOutpt = overlap;
     FindTransitions(false, true);
     return clip;
 }

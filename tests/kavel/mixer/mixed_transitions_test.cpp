@@ -34,6 +34,22 @@ TEST_F(Mixing, TheBodyComesToAStandWhereAClipWasCutOff) {
         EXPECT_LT(Length(wayAt(t + 160) - wayAt(t)), 3) << t / 160;
 }
 
+TEST_F(Mixing, FeetDoNotLeapIntoAClipBehindOneThatWasCutOff) {
+    KavMaster& rig = MakeWalkingRig(8);
+    const std::string walk = SaveMotion(rig, "walk.kav");
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    EnterMixerMode(rig, true);
+    ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
+    MXclip& first = *track.rowA[0];
+    first.SetTrimTimes(first.trimstart, first.transInpt + 3 * 160);
+    ASSERT_TRUE(track.AppendClip(walk.c_str(), 1, 0));
+    for (int foot : {part::LeftLeg, part::RightLeg})
+        for (int t = first.GlobalInpoint() - 160; t < first.globend + 25 * 160; t += 160)
+            EXPECT_LT(Length(Place(rig, foot, t + 160) - 2 * Place(rig, foot, t) + Place(rig, foot, t - 160)),
+                      10)
+                << foot << " at " << t / 160;
+}
+
 TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
     KavMaster& rig = MakeWalkingRig(8);
     const std::string path = SaveMotion(rig, "mix_walk.kav");
