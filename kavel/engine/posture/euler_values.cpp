@@ -91,6 +91,24 @@ auto RefreshPose(const KeyList<Record>& list, int order, Record& pose, int time)
     };
 }
 
+// Where the middle angle is a right one the outer two turn about the same axis, as those of a body do that
+// faces along y. How they share that turn is open until a key tilts the part: the keys before it share it as
+// that one does, or the part would swing on its way there.
+template <typename Record, typename Get, typename GetRotation>
+void GoOnToFirstTilt(KeyList<Record>& list, int order, LinkPlace link, Get anglesOf, GetRotation rotationOf) {
+    constexpr float kRight = 0.001f;
+    const auto at = [&](int i) { return LoadVec(anglesOf(list.records[i])); };
+    const int count = int(list.records.size());
+    int tilted = 0;
+    while (tilted < count && std::abs(std::cos(at(tilted)[1])) < kRight) ++tilted;
+    if (tilted == count) return;
+    for (int i = tilted - 1; i >= 0; --i) {
+        const int next = list.track->NextKeyInLinkTracks(i, LinkTrackBit(link.linkTrack));
+        const EulerAngles angles = Continue(rotationOf(list.records[i]), at(next), order);
+        if (!AreSame(angles, at(i))) Store(angles, anglesOf(list.records.Edit(i)));
+    }
+}
+
 template <typename Record>
 auto RefreshKeys(KeyList<Record>& list, int order, NewKeys newKeys) {
     return [&list, order, newKeys](LinkPlace link, auto anglesOf, auto rotationOf) {
@@ -111,6 +129,8 @@ auto RefreshKeys(KeyList<Record>& list, int order, NewKeys newKeys) {
             const EulerAngles angles = Continue(rotationOf(list.records[i]), expected, order);
             if (!AreSame(angles, before[i])) Store(angles, anglesOf(list.records.Edit(i)));
         }
+        if (newKeys.from <= newKeys.to && !newKeys.fromMotion)
+            GoOnToFirstTilt(list, order, link, anglesOf, rotationOf);
     };
 }
 

@@ -283,6 +283,26 @@ TEST(KeySetting, AWholeTurnOutlivesKeysWithinIt) {
     }
 }
 
+// Upright it has angles that turn about the same axis, of which only the sum counts.
+TEST(KeySetting, ABodyThatFacesAlongYBowsStraightByAngles) {
+    constexpr int kEnd = 20;
+    constexpr float kBow = 0.6f;
+    const Rotation upright = EulerToQuatAligned({}, {0, kHalfPi, 0}, 0),
+                   bowed = EulerToQuatAligned({}, {kHalfPi, kHalfPi - kBow, kHalfPi}, 0);
+    const auto figure = KeylessFigure();
+    for (const int frame : {0, kEnd / 4, kEnd}) {
+        EvaluatePosture(*figure, frame * kFrame, 1);
+        figure->turnCurrent.rotation = frame == kEnd ? bowed : upright;
+        SetPartKeyAtTime(*figure, part::Turn, frame * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
+    }
+    SetRotationMode(*figure, 0);
+    for (int frame = 0; frame <= kEnd; ++frame) {
+        EvaluatePosture(*figure, frame * kFrame, 1);
+        for (const Rotation& end : {upright, bowed})
+            EXPECT_GT(std::abs(Dot(figure->turnCurrent.rotation, end)), std::cos(kBow * 0.55f)) << frame;
+    }
+}
+
 TEST(KeySetting, KeysOneFingerAlone) {
     const auto figure = KeylessFigure();
     SeparateAllTracks(*figure);
