@@ -254,6 +254,12 @@ LimbKeyRecord MakeLimbKey(SkeletonRecord& record, LimbRecord& limb) {
     return key;
 }
 
+// Between a key and one that is planted there, a new key that leaves the hand or foot alone is planted, too.
+// It may not reach its place for a moment, and would stay where it is then.
+bool IsSetWhilePlanted(const KeyEdit& edit, const LimbRecord& limb) {
+    return !limb.newKeyKindSet && !edit.isPosed && StaysPlanted(limb, edit.key);
+}
+
 // The first key that holds a hand or foot in its place has nothing to stay planted from. It stays where it is
 // when the hand or foot is held elsewhere before it, or comes from where it was held in part.
 bool MovesNextHold(const KeyEdit& edit, LimbRecord& limb) {
@@ -267,6 +273,7 @@ bool MovesNextHold(const KeyEdit& edit, LimbRecord& limb) {
 void FitHoldAround(const KeyEdit& edit, LimbRecord& limb) {
     const bool isOnFootsteps = IsLegLimb(limb) && !IsFreeFormAtTime(edit.record, edit.time);
     if (edit.change != Change::Insert || edit.key >= int(limb.keys.records.size()) || isOnFootsteps) return;
+    if (IsSetWhilePlanted(edit, limb)) limb.current.ikJoinedPivot = 1;
     if (MovesNextHold(edit, limb)) limb.keys.records.Edit(edit.key).ikJoinedPivot = 0;
 }
 

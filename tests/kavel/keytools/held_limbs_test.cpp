@@ -195,6 +195,30 @@ TEST_F(HeldLimbs, KeepStillWhateverTheyDoBeforeAndAfter) {
     }
 }
 
+// The way to their place slid, and at the key they may not reach it.
+TEST_F(HeldLimbs, StayPlantedPastAKeyThatChangesNothing) {
+    constexpr int STEP = TicksPerSecond / 3;
+    for (const float rise : {0.f, 15.f}) {  // of the body: then they don't reach their place
+        KavMaster& rig = MakeRig();
+        INode* body = rig.GetNode(part::Horizontal, 0);
+        const Point3 start = PlaceOf(body);
+        for (const int time : {0, STEP, 3 * STEP}) rig.SetKavelPosition(start, time, body, 1);
+        rig.SetKavelPosition(start + Point3(0, 0, rise), 2 * STEP, body, 1);
+        INode* foot = rig.GetNode(part::LeftLeg, 2);
+        const Point3 place = PlaceOf(foot);
+        rig.SetSlidingKey(0, foot);
+        rig.SetKavelPosition(place + Point3(20, 0, 0), STEP, foot, 1);
+        rig.SetSlidingKey(STEP, foot);
+        rig.SetPlantedKey(3 * STEP, foot);
+        std::vector<Point3> before;
+        const auto placeAt = [&](int t) { return foot->WorldMatrix(t).Translation(); };
+        for (int t = STEP; t <= 3 * STEP; t += STEP / 5) before.push_back(placeAt(t));
+        rig.SetKey(2 * STEP, foot, 0, 0, 0);
+        for (int t = STEP; t <= 3 * STEP; t += STEP / 5)
+            EXPECT_LT(Length(placeAt(t) - before[(t - STEP) / (STEP / 5)]), 0.1f) << rise << " at " << t;
+    }
+}
+
 // Nothing moves between their keys that these could ease. Else the next pose there would come with a swing.
 TEST_F(HeldLimbs, HavePlainKeysWhereTheyStandStill) {
     constexpr int FRAME = TicksPerSecond / 30;
