@@ -167,6 +167,10 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
         EvaluateLimbPosture(record, limb, time);
         if (!isLeg) PlaceForearm(limb);
     }
+    if (CarriesItsObject(record, limb, time)) {
+        if (isLeg) UpdateFootOrientation(record, limb);
+        return UpdateTargetFromEnd(limb);
+    }
     const Matrix& carrier = isLeg ? record.comMatrix : limb.lastLinkWorld;
     // A key that holds the limb has the held pose itself, also one that holds it in part.
     const bool isBlended = pose.ikBlend < 1 && !(isAtKey && pose.ikBlend > 0);
@@ -245,6 +249,10 @@ int FindLimbThatMoves(const SkeletonRecord& record, int moved, int time) {
     }
     int part = -1, digits = -1;
     return GetLimbGroupParts(moved, &part, &digits) ? part : -1;
+}
+
+bool CarriesItsObject(const SkeletonRecord& record, const LimbRecord& limb, int time) {
+    return FindLimbThatMoves(record, limb.limbMatrix.carrier, time) == GetLimbPartId(record, limb);
 }
 
 bool PoseLegs(SkeletonRecord& record, int time, int mode, LimbPass pass) {

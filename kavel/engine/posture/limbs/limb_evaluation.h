@@ -24,6 +24,9 @@ void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int tim
 bool IsHeldByKeys(const SkeletonRecord& record, const LimbRecord& limb, int time);  // in object space
 // The arm or leg that a digit or prop moves with, or the limb itself; -1: none.
 int FindLimbThatMoves(const SkeletonRecord& record, int moved, int time);
+// What the limb follows hangs from the limb itself, as a prop does that its hand has taken. It can't hold the
+// limb then, which moves by its keys alone.
+bool CarriesItsObject(const SkeletonRecord& record, const LimbRecord& limb, int time);
 
 // Where the limbs begin.
 void UpdateClavicleMatrices(SkeletonRecord& record);  // from the clavicle angles

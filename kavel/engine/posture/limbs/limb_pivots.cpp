@@ -138,7 +138,7 @@ void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time) 
     RunForwardKinematics(record, false);
     Point formerPivot = GetPivotOf(limb, former);
     toLocal(formerPivot);
-    if (i > 0 && KeepsFormerPivot(former, key)) {
+    if (i > 0 && KeepsFormerPivot(former, key) && !CarriesItsObject(record, limb, time)) {
         Point pivot = GetPivotOf(limb, key);
         toLocal(pivot);
         pivot -= formerPivot;

@@ -264,6 +264,20 @@ TEST_F(FollowedNodes, StayOnACartThatIsLinkedAnewOrTakesTheirMoveIntoItsKeys) {
     }
 }
 
+// It would follow itself.
+TEST_F(FollowedNodes, DontHoldTheHandThatCarriesThem) {
+    KavMaster& actor = MakeMovingRig({.props = {1, 0, 0}});
+    INode* own = actor.GetNode(part::RightArm, 3);
+    constexpr int kTimes[] = {0, 800, 2400, 4000};
+    std::vector<Matrix3> before;
+    for (int t : kTimes) before.push_back(own->WorldMatrix(t));
+    core->Select(own);
+    actor.SetOsObject(actor.GetNode(part::Prop1, 0));
+    for (int t : {0, 4800}) actor.SetPlantedKey(t, own);
+    for (int i : {3, 1, 0, 2, 1, 3})
+        EXPECT_TRUE(own->WorldMatrix(kTimes[i]).Equals(before[i], 0.02f)) << kTimes[i];
+}
+
 // A walk ends with its footsteps, and keys behind its end wait there for others.
 TEST_F(FollowedNodes, AreLeftToKeysThatAWalkNoLongerReaches) {
     KavMaster& walker = MakeWalkingRig();
