@@ -48,7 +48,6 @@ class LayerBaking {
         : layer(layer), below(*layer.layerBelow), baked(baked), master(master) {
         CopyStructureAndPosture(baked, below, true);
         CopySkeletonRecord(baked, below);
-        baked.headTargetPoint = below.headTargetPoint;
     }
 
     // Keys the baked record wherever the source has a key. Of the layer's own keys the parts are noted.
@@ -86,7 +85,7 @@ void LayerBaking::TakePosture() {
     RunForwardKinematics(baked, false);
 }
 
-// From where its target has it. A head that only the body moves goes on following the target.
+// A head that only the body moves goes on following its target once the layer is gone.
 bool TurnsHead(const SkeletonRecord& offsets) {
     return !offsets.headKeys.records.empty() && !QuatNearlyEqual(offsets.headCurrent.rotation, Rotation());
 }
@@ -106,10 +105,6 @@ void CopyHold(const LimbRecord& from, LimbRecord& to, int time) {
 void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer) {
     LimbRecord* limb = GetLimbRecordOfPart(baked, part);
     if (limb && master) UpdateIKObjectMatrices(*master, time);
-    if (part == part::Head && master) {
-        ReadNodesFollowedBy(*master, time, part);
-        baked.headTargetPoint = below.headTargetPoint;
-    }
     EvaluatePosture(layer, time, 1);
 
     if (!limb) {

@@ -246,6 +246,19 @@ TEST_F(CollapsedLooks, StayWhereTheTargetWasAtEachKey) {
     for (int i : {0, 1}) EXPECT_TRUE(head->WorldMatrix(i * 4800).Equals(before[i], 0.01f)) << "key " << i;
 }
 
+TEST_F(CollapsedLooks, GoOnAsBeforeWhereTheLayerMovedAHand) {
+    KavMaster& rig = MakeMovingRig();
+    INode* head = rig.GetNode(part::Head, 0);
+    rig.SetHeadObject(AddBox("Ball", {100, -80, 170}));
+    for (HeadKeyRecord& key : rig.records.record->headKeys.records.EditAll()) key.headBlend = 0.5f;
+    rig.evaluation.evalValid = 0;
+    const Matrix3 before[] = {head->WorldMatrix(0), head->WorldMatrix(4800)};
+    rig.CreateLayer(1, "hand");
+    rig.SetKey(2400, rig.GetNode(part::RightArm, 3), 0, 0, 0);
+    ASSERT_TRUE(rig.CollapseAtLayer(0));
+    for (int i : {0, 1}) EXPECT_TRUE(head->WorldMatrix(i * 4800).Equals(before[i], 0.01f)) << "key " << i;
+}
+
 // While it is off, it shows the layer below, with all that this one holds.
 TEST_F(LayerCollapse, ALayerThatWasOffForALookIsAsBefore) {
     for (int id : kLimbs) HoldEnd(*figure, id);
