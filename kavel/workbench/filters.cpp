@@ -21,6 +21,7 @@
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/curve_display.h"
@@ -130,9 +131,8 @@ bool HasValues(KavSlaveControl& track) {
     return IsComPositionPart(track.part) || IsEulerCurveTrack(track);
 }
 
-}  // namespace
-
-void StandOnFootsteps(KavMaster& master, const std::vector<int>& edited) {
+// Else the feet would jump at their footsteps, or the next edit of one would move what follows them.
+void StandOnFootsteps(KavMaster& master, const std::set<int>& edited) {
     constexpr int kAll = -1;
     SaveUndo(master, 0);  // may replace the record
     SkeletonRecord& record = *master.records.record;
@@ -153,9 +153,12 @@ void StandOnFootsteps(KavMaster& master, const std::vector<int>& edited) {
     UpdateFootstepMotion(record, kAll, kAll);
 }
 
-void TellTrackFiltered(KavSlaveControl& track) {
-    StandOnFootsteps(*track.master, {track.part});
-    TellKeysEdited(track);
+}  // namespace
+
+void SettleFilteredRig(KavMaster& master, const std::set<int>& parts) {
+    StandOnFootsteps(master, parts);
+    for (int part : parts) FollowPartBetweenKeys(master, part);
+    TellRigChanged(master, RigChange::Motion);
 }
 
 // ---- What rotation and position filters have in common.

@@ -8,6 +8,7 @@
 #pragma once
 
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "kavel/workbench/filter_calculators.h"
@@ -126,12 +127,8 @@ enum class Smoothing {
 std::unique_ptr<BaseFilter> MakeSmoothingFilter(Smoothing kind, int width, float damping,
                                                 FilteredValues values = FilteredValues::Shown);
 
-// After keys of these parts changed. Else the feet would jump at their footsteps, or the next edit of one would move
-// what follows them.
-void StandOnFootsteps(KavMaster& master, const std::vector<int>& edited);
-
-// After its keys were changed by a filter: what hangs on the part follows, the curve is sampled anew, and everybody
-// who shows the track hears.
-void TellTrackFiltered(KavSlaveControl& track);
+// After keys of these parts changed, with all of them: a leg has no place on its footstep while its hip is
+// filtered and its knee is not. What hangs on the parts follows, and everybody who shows the rig hears.
+void SettleFilteredRig(KavMaster& master, const std::set<int>& parts);
 
 }  // namespace kavel

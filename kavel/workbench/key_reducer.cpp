@@ -15,7 +15,6 @@
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
-#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -139,12 +138,7 @@ void KeyReducerFilter::ReduceRig(KavMaster& master, const std::vector<KavSlaveCo
     LayersCopy everyFrame(rig);
     KeyEveryFrame(master, everyFrame, parts);
     ReduceRigKeys(rig, *everyFrame.current, reduction);
-    StandOnFootsteps(master, parts);
-
-    std::set<int> followed;
-    for (const KavSlaveControl* track : tracks)
-        if (followed.insert(track->part).second) FollowPartBetweenKeys(master, track->part);
-    TellRigChanged(master, RigChange::Motion);
+    SettleFilteredRig(master, {parts.begin(), parts.end()});
 }
 
 void KeyReducerFilter::KeyEachFrame(KavSlaveControl& track, const Interval* range) {

@@ -13,6 +13,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/resources.h"
+#include "kavel/workbench/track_repairs.h"
 
 namespace kavel {
 namespace {

@@ -1,5 +1,9 @@
 #include "kavel/workbench/track_repairs.h"
 
+#include <algorithm>
+#include <set>
+#include <utility>
+
 #include "kavel/curves/curve_handler.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/resource_texts.h"
@@ -20,6 +24,16 @@ struct RunProgress {
     bool isShown = false;
 };
 RunProgress progress;
+
+struct FilteredRig {
+    KavMaster* rig;
+    std::set<int> parts;
+};
+std::vector<FilteredRig> filteredRigs;  // in the run in hand
+
+void SettleFilteredRigs() {
+    for (const auto& [rig, parts] : std::exchange(filteredRigs, {})) SettleFilteredRig(*rig, parts);
+}
 
 // One undo step, the wait cursor and, for long work, a progress display.
 class RepairRun {
@@ -45,6 +59,12 @@ unsigned DoNothing(void*) {
 
 }  // namespace
 
+void TellTrackFiltered(KavSlaveControl& track) {
+    auto filtered = std::ranges::find(filteredRigs, track.master, &FilteredRig::rig);
+    if (filtered == filteredRigs.end()) filtered = filteredRigs.insert(filtered, {track.master, {}});
+    filtered->parts.insert(track.part);
+}
+
 void ShowRepairProgress(float fraction) {
     if (progress.tracks == 0) return;
     Interface* host = GetCOREInterface();
@@ -66,6 +86,7 @@ void FixTracks(BaseFixer& fixer, const std::vector<MarkedTrack>& tracks) {
         }
         run.TrackDone();
     }
+    SettleFilteredRigs();
 }
 
 void FilterTracks(BaseFilter& filter, const std::vector<KavSlaveControl*>& tracks, const Interval* range) {
@@ -76,6 +97,7 @@ void FilterTracks(BaseFilter& filter, const std::vector<KavSlaveControl*>& track
         track->curveHandler->CreateGhostCurves();
         run.TrackDone();
     }
+    SettleFilteredRigs();
 }
 
 void ReduceTracks(KeyReducerFilter& reducer, const std::vector<KavSlaveControl*>& tracks, const Interval* range) {

@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -347,6 +348,29 @@ TEST_F(Repairs, LeaveAWalkingFootWithoutJumps) {
     expectToStandStill(foot);
     for (int f = 0; f <= 100; ++f) rig->SetKey(f * frame, foot[0], 1, 1, 1);
     expectToStandStill(foot);
+}
+
+// Its links are filtered one after the other. In the air it goes as it would without footsteps.
+TEST_F(Repairs, LetAFilteredLegTakeOffWithoutALeap) {
+    MakeWalk();
+    NodeTab leg;
+    for (int link = 0; link < 3; ++link) leg.Append(1, &NodeOf(part::LeftLeg, link)[0]);
+    filter.keyPerFrame(leg);
+    std::vector<int> swings;
+    for (int t = 0; t < range.End(); t += frame)
+        if (rig->records.record->footsteps.GetPhaseAt(1, t) == InAir) swings.push_back(t);
+    const auto smooth = [&] {
+        std::vector<Point3> places;
+        filter.advAngSmoothing(leg, 7, 1, range);
+        for (int t : swings) places.push_back(leg[2]->WorldMatrix(t).Translation());
+        return places;
+    };
+    const std::vector<Point3> onFootsteps = smooth();
+    theHold.Undo();
+    rig->ConvertToFreeForm(false);
+    const std::vector<Point3> free = smooth();
+    for (size_t i = 0; i < free.size(); ++i)
+        EXPECT_LT(Length(onFootsteps[i] - free[i]), 0.1f) << swings[i] / frame;
 }
 
 // Of one link of a leg that stands and swings, and of a hand that can't always reach what it holds.
