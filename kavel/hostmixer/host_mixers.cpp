@@ -9,7 +9,6 @@
 #include "kavel/mixer/window/mixer_colours.h"
 #include "kavel/mixer/window/mixer_layout.h"
 #include "kavel/mixer/window/mixer_main.h"
-#include "kavel/mixer/window/mixer_window.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
@@ -205,16 +204,10 @@ void TavoMotionClipMaster::OnNotification(void* parameter, NotifyRecord* record)
     constexpr int kLeaveTracks = 1;
     switch (record->code) {
         case NOTIFY_HOST_CLOSING:
-            return holder.DeleteAllClipAssociations(false, kLeaveTracks);
         case NOTIFY_BEFORE_NEW:
-            holder.DeleteAllClipAssociations(false, kLeaveTracks);
-            ResetSceneMixers(GetMixerMain(), 1);
-            return CloseDialogs(GetMixerMain(), true);
         case NOTIFY_BEFORE_RESET:
         case NOTIFY_BEFORE_OPEN:
-            holder.DeleteAllClipAssociations(false, kLeaveTracks);
-            ResetSceneMixers(GetMixerMain(), 1);
-            return CloseMixerWindow(GetMixerMain(), true);
+            return holder.DeleteAllClipAssociations(false, kLeaveTracks);
         case NOTIFY_AFTER_RESET:
         case NOTIFY_AFTER_NEW:
         case NOTIFY_AFTER_OPEN:

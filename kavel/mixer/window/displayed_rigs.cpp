@@ -7,7 +7,6 @@
 #include "kavel/mixer/commands/mixer_commands.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/resources.h"
-#include "kavel/mixer/sources/reservoir.h"
 #include "kavel/mixer/window/displayed_rigs.h"
 #include "kavel/mixer/window/dragged_pane.h"
 #include "kavel/mixer/window/mixer_colours.h"
@@ -214,11 +213,6 @@ void RemoveSelectedMixers(MixerMain& editor) {
             hostMixers->DeleteClipAssociation(i, true, 0);
 }
 
-void ClearDisplayedKavs(MixerMain& editor) {
-    for (KavMaster* master : editor.displayedKavs) ForgetMixer(editor, *master->sources.mixer);
-    editor.displayedKavs.clear();
-}
-
 void MarkDisplayedKavels(MixerMain& editor) {
     for (KavMaster* master : CollectSceneRigs())
         master->sources.shownInMixerEditor = IsIn(editor.displayedKavs, master);
@@ -247,13 +241,6 @@ int MixerMain::IndexOfMixer(const BaseMixer& mixer) const {
     for (int i = 0; i < NumMixers(); ++i)
         if (GetMixer(i) == &mixer) return i;
     return -1;
-}
-
-// Mixers of host objects leave with their scene by themselves. Those of a scene without rigs keep their sources.
-void ResetSceneMixers(MixerMain& editor, int) {
-    Reservoir& reservoir = GetReservoir();
-    reservoir.motionGroups.clear();
-    if (editor.NumMixers() == int(editor.displayedKavs.size())) reservoir.tavoGroups.clear();
 }
 
 // ---- The dialog that adds rigs

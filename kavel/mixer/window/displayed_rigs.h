@@ -10,10 +10,8 @@ void ShowKavelInMixer(MixerMain& editor, KavMaster& master);  // and lets the ri
 void AddKavelsDialog(MixerMain& editor);
 void RemoveKavelFromDisplay(MixerMain& editor, KavMaster& master);
 void RemoveSelectedMixers(MixerMain& editor);
-void ClearDisplayedKavs(MixerMain& editor);
 void ForgetMixer(MixerMain& editor, BaseMixer& mixer);  // before it leaves the window
 void MarkDisplayedKavels(MixerMain& editor);            // in the rigs, before the scene is saved
 int RenumberDisplayedKavels(MixerMain& editor);
-void ResetSceneMixers(MixerMain& editor, int flag);  // empties the reservoir
 
 }  // namespace kavel

@@ -7,8 +7,10 @@
 #include "kavel/mixer/commands/structure_commands.h"
 #include "kavel/mixer/commands/transition_editor.h"
 #include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/sources/reservoir.h"
 #include "kavel/mixer/window/displayed_rigs.h"
 #include "kavel/mixer/window/mixer_painting.h"
+#include "kavel/mixer/window/mixer_window.h"
 #include "kavel/mixer/window/picking.h"
 #include "kavel/mixer/window/right_pane.h"
 #include "kavel/mixer/window/time_view.h"
@@ -20,12 +22,20 @@ namespace kavel {
 
 namespace {
 
-constexpr int NOTIFICATIONS[] = {NOTIFY_TIME_FORMAT, NOTIFY_ANIM_RANGE, NOTIFY_TICKS_PER_FRAME,
-                                 NOTIFY_BEFORE_SAVE, NOTIFY_AFTER_OPEN, NOTIFY_AFTER_MERGE};
+constexpr int NOTIFICATIONS[] = {NOTIFY_TIME_FORMAT, NOTIFY_ANIM_RANGE,   NOTIFY_TICKS_PER_FRAME,
+                                 NOTIFY_BEFORE_NEW,  NOTIFY_BEFORE_RESET, NOTIFY_BEFORE_OPEN,
+                                 NOTIFY_BEFORE_SAVE, NOTIFY_AFTER_OPEN,   NOTIFY_AFTER_MERGE};
 
 void OnNotification(void* parameter, NotifyRecord* record) {
     auto& editor = *static_cast<MixerMain*>(parameter);
     switch (record->code) {
+        case NOTIFY_BEFORE_NEW:
+            GetReservoir().Clear();
+            return CloseDialogs(editor, true);
+        case NOTIFY_BEFORE_RESET:
+        case NOTIFY_BEFORE_OPEN:
+            GetReservoir().Clear();
+            return CloseMixerWindow(editor, true);
         case NOTIFY_BEFORE_SAVE:
             MarkDisplayedKavels(editor);
             RenumberDisplayedKavels(editor);

@@ -57,10 +57,6 @@ std::string Describe(const BaseMixer& mixer) {
 
 class MixFiles : public RigTest {
   protected:
-    void TearDown() override {
-        GetReservoir().Clear();
-        RigTest::TearDown();
-    }
     // Tests run side by side.
     std::string FilePath(const char* name) {
         return testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + name;
@@ -185,7 +181,6 @@ TEST_F(MixFiles, GoWithTheScene) {
     const std::string before = Describe(mixer), path = FilePath("mix.scene");
     const Point3 place = shoulder(*mixer.master, 4800);
     ASSERT_TRUE(core->SaveScene(path.c_str()));
-    GetReservoir().Clear();
     ASSERT_TRUE(core->OpenScene(path.c_str()));
     const std::vector<KavMaster*> rigs = CollectSceneRigs();
     ASSERT_EQ(rigs.size(), 1u);
@@ -199,6 +194,8 @@ TEST_F(MixFiles, GoWithTheScene) {
     EXPECT_LT(Length(shoulder(*rigs[0], 4800) - ownPlace), 0.05f);
     EnterMixerMode(*rigs[0], true);
     EXPECT_LT(Length(shoulder(*rigs[0], 4800) - place), 0.05f);
+    core->ResetScene();
+    EXPECT_TRUE(GetReservoir().motionGroups.empty());
 }
 
 TEST_F(MixFiles, TheMixdownGoesWithTheSceneToo) {

@@ -26,10 +26,6 @@ class MixerValues : public RigScriptTest {
             "track = getTrack group 1; appendClip track walk true 0f; clip = getClip track 1");
         mixer = rig.sources.mixer.get();
     }
-    void TearDown() override {
-        GetReservoir().Clear();
-        RigScriptTest::TearDown();
-    }
     // Each script with its answer; an error counts from where its message is told.
     void Expect(const std::vector<std::pair<const char*, const char*>>& cases) {
         for (const auto& [script, answer] : cases) {

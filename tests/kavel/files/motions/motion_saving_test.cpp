@@ -5,7 +5,6 @@
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/mixer/mixer.h"
-#include "kavel/mixer/sources/reservoir.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
@@ -171,7 +170,6 @@ TEST_F(SavedMotion, OfAMixOrAScriptOfClipsIsWhatTheRigShows) {
         }
         isMix ? ExitMixerMode(rig, false) : ExitMotionFlowMode(rig);
     }
-    GetReservoir().Clear();
 }
 
 TEST_F(SavedMotion, OfOneLayerLeavesTheOthersOut) {

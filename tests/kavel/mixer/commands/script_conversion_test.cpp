@@ -7,7 +7,6 @@
 #include "kavel/mixer/commands/mixer_commands.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/resources.h"
-#include "kavel/mixer/sources/reservoir.h"
 #include "kavel/mixer/window/displayed_rigs.h"
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/motionflow/moflow.h"
@@ -104,8 +103,6 @@ TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
             << i / 4 * 3 << " part " << i % 4;
     theHold.Undo();
     EXPECT_EQ(track.NumClips(IMXtrack::RowA), 0);
-    ClearDisplayedKavs(editor);
-    GetReservoir().Clear();
 }
 
 }  // namespace

@@ -8,7 +8,6 @@
 #include "kavel/mixer/commands/transition_editor.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/resources.h"
-#include "kavel/mixer/sources/reservoir.h"
 #include "kavel/mixer/window/displayed_rigs.h"
 #include "kavel/mixer/window/editor_drags.h"
 #include "kavel/mixer/window/mixer_main.h"
@@ -46,12 +45,6 @@ class TransitionEditors : public RigTest {
         HandleCommand(GetMixerMain(), mixer_menu::EditTransition);
         dialog = User::Find(transition_editor::Dialog);
         ASSERT_TRUE(dialog);
-    }
-    void TearDown() override {
-        CloseTransitionEditors(GetMixerMain(), false);
-        ClearDisplayedKavs(GetMixerMain());
-        GetReservoir().Clear();
-        RigTest::TearDown();
     }
     Mixer& Mix() { return *rig->sources.mixer; }
     std::vector<double> State() {

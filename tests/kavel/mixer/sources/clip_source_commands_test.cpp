@@ -49,9 +49,6 @@ class ClipSourceCommands : public RigTest {
         Track().rowA[0]->selected = 1;
     }
     void TearDown() override {
-        CloseReservoirWindow(GetMixerMain(), false);
-        ClearDisplayedKavs(GetMixerMain());
-        GetReservoir().Clear();
         RigTest::TearDown();
         std::filesystem::remove_all(folder);
     }

@@ -19,10 +19,6 @@ using namespace kavel;
 class ClipSources : public RigTest {
   protected:
     ClipSources() { std::filesystem::create_directories(folder); }
-    void TearDown() override {
-        GetReservoir().Clear();
-        RigTest::TearDown();
-    }
     AssetUser Save(KavMaster& rig) {
         EXPECT_TRUE(rig.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
         return IAssetManager::Get().AssetFor(path.c_str());
