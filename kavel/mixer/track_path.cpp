@@ -13,6 +13,7 @@
 #include "kavel/engine/clips/held_feet.h"
 #include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/clips/transition_feet.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -41,6 +42,12 @@ class FullWeight {
 // Feet are kept in place as long as an entered clip is held, which may begin after the transition.
 int GetHoldEnd(int transitionEnd, const MXclip& entered) {
     return std::max(transitionEnd, entered.globstart);
+}
+
+// Who is held in a clip that has ended, or is still to begin, comes to a stand, and doesn't glide on.
+float GetStridesBeyond(int ticks) {
+    constexpr float kStop = 10 * kGaitFrame;
+    return std::clamp(1 - ticks / kStop, 0.0f, 1.0f);
 }
 
 // A transition and the clip behind it. Times count from the transition's start.
@@ -119,8 +126,10 @@ class PathBuilding {
     }
     BlendedClips ClipsAt(int t) const {
         const TransitionState at = track.GetTransitionStateAtTime(t);
-        return {{&at.from->Motion(), at.fromTime.time, at.fromTime.before, HeadingOf(*at.from)},
-                {&at.to->Motion(), at.toStep.time, at.toStep.before, HeadingOf(*at.to)},
+        return {{&at.from->Motion(), at.fromTime.time, at.fromTime.before, HeadingOf(*at.from),
+                 GetStridesBeyond(at.from->transRolling ? t - at.from->globend : 0)},
+                {&at.to->Motion(), at.toStep.time, at.toStep.before, HeadingOf(*at.to),
+                 GetStridesBeyond(at.to->prevTransRolling ? at.to->globstart - t : 0)},
                 at.weight};
     }
 

@@ -50,6 +50,18 @@ TEST_F(Mixing, FeetDoNotLeapIntoAClipBehindOneThatWasCutOff) {
                 << foot << " at " << t / 160;
 }
 
+TEST_F(Mixing, StandsBetweenClipsThatAreApart) {
+    KavMaster& rig = MakeRig();
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    for (const char* gait : {"walk", "run"}) ASSERT_TRUE(track.AppendClip(SaveGait(gait).c_str(), 1, 0));
+    MXclip &first = *track.rowA[0], &second = *track.rowB[0];
+    second.MoveClip(first.globend + 60 * 160 - second.globstart);
+    EnterMixerMode(rig, true);
+    const Point3 way = Place(rig, part::Pelvis, second.globstart - 10 * 160) -
+                       Place(rig, part::Pelvis, first.globend + 10 * 160);
+    EXPECT_LT(std::hypot(way.x, way.y), 5);
+}
+
 TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
     KavMaster& rig = MakeWalkingRig(8);
     const std::string path = SaveMotion(rig, "mix_walk.kav");
