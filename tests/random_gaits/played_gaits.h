@@ -16,6 +16,7 @@
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "tests/fixtures/gait_checks.h"
+#include "tests/fixtures/gait_functions.h"
 #include "tests/fixtures/random_rows.h"
 #include "tests/random_edits/commands.h"
 #include "tests/random_gaits/edits.h"
@@ -210,7 +211,7 @@ inline void Begin() {
     GetFootstepCreationSettings() = {};
     GetFootstepCopy().buffer.reset();
     run_script("ada = undefined");  // that of the row before is deleted
-    run_script(kFunctions);
+    run_script(kGaitFunctions);
 }
 
 class RandomGaits : OwnFolder, public PanelTest {
