@@ -26,12 +26,6 @@ float WeightCurve::GetWeightAtTime(int t) const {
     return float(SineEaseLerp(from.weight, next->weight, float(t - from.time) / (next->time - from.time)));
 }
 
-bool WeightCurve::Blends() const {
-    const float first = keys.empty() ? defaultWeight : keys.front().weight;
-    return (first != 0 && first != 1) ||
-           std::ranges::any_of(keys, [first](const WeightKey& key) { return key.weight != first; });
-}
-
 int WeightCurve::SetWeightAtTime(float weight, int t) {
     const auto place = std::lower_bound(keys.begin(), keys.end(), t,
                                         [](const WeightKey& key, int time) { return key.time < time; });

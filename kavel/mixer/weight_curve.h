@@ -22,7 +22,6 @@ struct WeightKey {
 class WeightCurve {
   public:
     float GetWeightAtTime(int t) const;
-    bool Blends() const;                       // somewhere it is neither 0 nor 1
     int SetWeightAtTime(float weight, int t);  // replaces the key there, or makes one. Returns its index
     void Reset() { *this = WeightCurve(); }
 

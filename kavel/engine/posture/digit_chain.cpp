@@ -45,14 +45,6 @@ void DigitChain::ResetPose(bool scaledDisplay) {
     for (DigitLink& link : links) UpdateLinkBoxMatrix(link, scaledDisplay);
 }
 
-void DigitChain::RotateBase(int axis, float angle) {
-    if (axis < 0 || axis > 2) return;
-    float angles[3] = {0, 0, 0};
-    angles[axis] = angle;
-    const Matrix turn = EulerToMatrix(angles[1], angles[2], angles[0]);
-    base = base * turn;
-}
-
 void DigitChain::UpdateTransforms(const DigitRecord& pose, int count, bool isToe) {
     StartChain(*this, pose);
     for (int i = 0; i < std::min(count, linkCount); ++i) AddLink(*this, pose, i, isToe);

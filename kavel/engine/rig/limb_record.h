@@ -24,7 +24,6 @@ struct DigitLink {
 struct DigitChain {
     // Straight, and mounted without offset or turn.
     void ResetPose(bool scaledDisplay);
-    void RotateBase(int axis, float angle);  // x, y, z
 
     // Forward kinematics from worldBase on. Toes bend, fingers turn freely.
     // linkEnd becomes the end of the first links; the links' nodes stay as they are.

@@ -58,7 +58,6 @@ class KavSlaveControl : public Control, public IKeyControl, public ISoftSelect {
 
     // Which node, and what of it is animated.
     INode* GetNode();
-    LinkTrackSet GetLinkTrackMask();
     bool UsesEulerCurves();
     bool HasPositionCurves();
     bool IsEulerHandFootLink();

@@ -71,10 +71,6 @@ void KavSlaveControl::EditTrackParams(int, ParamDimension*, const char* name, HW
     TVKeyInfo::Open(*this, name, window, host);
 }
 
-LinkTrackSet KavSlaveControl::GetLinkTrackMask() {
-    return master ? kavel::GetLinkTrackMask(*master, part, link) : LinkTrackSet();
-}
-
 bool KavSlaveControl::UsesEulerCurves() {
     const SkeletonRecord* record = BaseRecord(master);
     return record && !IsToesPartId(part) && IsEuler(*record, part);

@@ -199,11 +199,6 @@ void Hold::Accept(const char* text) {
     state.AcceptTop(text);
 }
 
-void Hold::Accept(int textId) {
-    constexpr int deleteText = 229;
-    Accept(textId == deleteText ? "Delete" : "");
-}
-
 void Hold::Cancel(int isUndo) {
     State& state = Get();
     if (state.Closed() || state.levels.empty() || state.levels.back().group) return;

@@ -35,7 +35,6 @@ class Hold {
     void EndSetAside();            // ends such records earlier, before what they name is destroyed
     // These act on the top level, and do nothing when that is a group.
     void Accept(const char* text);  // up to 80 characters; an empty text keeps that of the latest inner hold
-    void Accept(int textId);        // a text of the host's own
     void Cancel(int isUndo = 0);    // takes the level's changes back
     void TakeBack();                // the same, but the level stays open and keeps its records
     void End();                     // accepts whatever is open

@@ -22,7 +22,7 @@ constexpr int PANEL_WIDTH = 480;
 constexpr int PANEL_HEIGHT = 1080;
 constexpr int TITLE_HEIGHT = 20;
 
-enum EditFlags : unsigned { EDIT_CREATE = 1, EDIT_MOTION = 2, EDIT_REMOVE_PAGES = 1 };
+enum EditFlags : unsigned { EDIT_MOTION = 2, EDIT_REMOVE_PAGES = 1 };
 
 struct PanelPage {
     HWND window;
@@ -159,8 +159,6 @@ void ChooseCreateClass(ClassDesc* description) {
     PluginCall call;
     if (description) description->BeginCreate(GetCOREInterface());
 }
-
-ClassDesc* CreateClass() { return State().createClass; }
 
 void PanelFollowsSelection() {
     if (State().task == TASK_MOTION) Edit(ControllerToEdit());

@@ -25,7 +25,6 @@ class RollupPages {
 // What the user does: shows a task; the create task takes up a class, or leaves it when the class is null.
 void ShowPanelTask(int task);
 void ChooseCreateClass(ClassDesc* description);
-ClassDesc* CreateClass();  // the class taken up, or null
 
 // The selection changed: the motion task leaves the old object and opens the new one.
 void PanelFollowsSelection();
