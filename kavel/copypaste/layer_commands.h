@@ -28,7 +28,7 @@ void CollapseLayer(KavMaster& master);  // into the layer below it
 void GoToNextLayer(KavMaster& master);
 void GoToPreviousLayer(KavMaster& master);
 
-// Which layers count. These are no undo steps.
+// Which layers count.
 void ToggleLayerActive(KavMaster& master);
 void ActivateOnlyCurrentLayer(KavMaster& master);  // and the base
 void ActivateAllLayers(KavMaster& master);

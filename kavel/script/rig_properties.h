@@ -11,7 +11,7 @@ class Value;
 namespace kavel {
 
 Value* GetRigProperty(Control* controller, Name* property, int time, Interval& validity);
-const char* ModePropertyName(int modes);  // of the first of these ModeBits
+const char* ModePropertyName(int modes);  // of the first ModeBit among them
 void SetRigProperty(Control* controller, Name* property, int time, Value* value);
 
 }  // namespace kavel

@@ -128,7 +128,7 @@ struct Calculation {
                 a.w * z + a.z * w + a.x * y - a.y * x, a.w * w - a.x * x - a.y * y - a.z * z};
     }
 
-    // As QuatSlerp.
+    // As Slerp of engine/math/quaternions.h.
     static Rotations Slerp(const Rotations& a, const Rotations& b, const Arc& arc, Vector t) {
         const Vector rest = 1 - t, square = arc.bySine * arc.bySine * arc.difference * (2 - arc.difference);
         const auto isCurved = arc.difference > Fill(0.0001f);

@@ -3,7 +3,7 @@
 
 namespace kavel {
 
-enum class HandFootKind;  // footsteps/hand_foot_pose.h
+enum class HandFootKind;  // posture/limbs/hand_foot_pose.h
 struct HandFootRecord;
 struct LimbRecord;
 struct SkeletonRecord;

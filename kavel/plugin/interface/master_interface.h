@@ -3,8 +3,8 @@
 // Every controller of a rig answers the interface ids below with one and the same pointer. Callers may be
 // older than the library and call by position: an operation never moves and never goes, a new one gets a new
 // class at the end. Nothing here throws; failure is 0, false, null or an empty text. Parts and links are
-// those of core/part_ids.h, times are ticks, nodes may be null. Texts belong to the rig and hold until its
-// next change.
+// those of engine/keys/part_ids.h, times are ticks, nodes may be null. Texts belong to the rig and hold until
+// its next change.
 //
 // A pointer is good as long as the rig lives. Once IsKavelDeleted answers true, nothing else may be asked.
 #pragma once
@@ -64,7 +64,7 @@ class IKavMaster {
                             const std::vector<NamedTrack>* extraTracks) = 0;  // motion files too
     virtual int LoadMocapFile(const char* fileName, bool redraw, bool showMessages, int option) = 0;
 
-    // Modes, as a mask of ModeBit (ui/mode_switches.h). EnterMode doesn't ask MayEnterMode.
+    // Modes, as a mask of ModeBit (plugin/modes/mode_switches.h). EnterMode doesn't ask MayEnterMode.
     virtual int IsBeingCreated() = 0;
     virtual void EnterMode(int modes, int redraw) = 0;
     virtual void ExitMode(int modes, int redraw) = 0;
@@ -88,7 +88,7 @@ class IKavMaster {
     virtual const char* GetRootName() = 0;
     virtual void SetRootName(const char* name, bool renameNodes) = 0;
 
-    virtual int GetAdaptLock(int index) = 0;  // AdaptLock, engine/adapt_locks.h
+    virtual int GetAdaptLock(int index) = 0;  // AdaptLock, engine/rig/adapt_locks.h
     virtual void SetAdaptLock(int index, int on) = 0;
 
     virtual int GetSeparateTracks(int part) = 0;

@@ -4,7 +4,7 @@
 namespace kavel {
 
 class KavMaster;
-enum class TangentSides;  // core/limb_key_upkeep.h
+enum class TangentSides;  // engine/structure/limb_key_upkeep.h
 
 // False for a track without tangents, and where no curve shows the link.
 bool RecomputeKeyTangentsAndRefresh(KavMaster& rig, int part, int link, int key, TangentSides sides);

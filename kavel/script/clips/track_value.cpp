@@ -135,8 +135,7 @@ Value* TSMXtrack::appendTavoClip(Value** args, int count) {
     return &true_value;
 }
 
-// On a transition track in the order in which they play. Those that it leaves out come last: a clip without
-// its file is to get another one.
+// On a transition track in the order in which they play.
 Value* TSMXtrack::getClip(Value** args, int count) {
     ExpectArguments("getClip", 1, count);
     MXtrack& track = Get();

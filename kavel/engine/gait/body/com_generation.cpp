@@ -419,7 +419,7 @@ void FaceWhereFeetStand(SkeletonRecord& record) {
             if (std::abs(beside) <= (stands ? kStanding : kJumping)) continue;
             record.turnCurrent.eulers[BodyHeading] =
                 feet + (stands ? 0 : std::clamp(beside, -kJumping, kJumping));
-            record.turnCurrent.support = TouchDown;  // by which AddTurnKeysOfJumps knows these keys
+            record.turnCurrent.support = TouchDown;
             TurnComToHeading(record);
             if (keys.track->HasKeyAtTime(segment.time))
                 keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(segment.time)) = record.turnCurrent;
