@@ -97,7 +97,6 @@ class KavMaster : public ReferenceTarget,
     // Telling the host and the open pages what changed.
     int NotifyDependents(Interval changed, unsigned part, int message, unsigned classes = 0xFFFFFFF0,
                          bool propagate = true, ReferenceTarget* about = nullptr) override;
-    void TimeChanged(int t) override;
     void MouseCycleStarted(int t) override;
 
     // Queries about keys and footsteps, and ranges of time.
@@ -110,6 +109,7 @@ class KavMaster : public ReferenceTarget,
     // Keying of parts, and of the selection where part or link is negative.
     int SetKey(int t, INode* node, int horizontal, int vertical, int turn) override;
     void SetSnapKey(int t, INode* node) override;
+    void ResetAllLimbKeys() override;
 
     // Reading and writing places of nodes.
     ScaleValue GetKavelScale(int t, INode* node) override;
@@ -126,6 +126,7 @@ class KavMaster : public ReferenceTarget,
     void SetPartRotation(int t, Quat& rotation, int part, int link) override;
 
     // Structure, for other plug-ins and scripts.
+    int GetBodySpaceNeckRotation() override;
     void SetBodySpaceNeckRotation(bool on) override;
     int GetSeparateTracks(int part) override;
     int GetArms() override;
@@ -169,9 +170,6 @@ class KavMaster : public ReferenceTarget,
     void ConvertToFootSteps(bool keyPerFrame, bool flattenToZ) override;
     int ConvertFromBuffer() override;
     int PasteFromBuffer() override;
-    int GetTalentFigMode() override;
-    void SetTalentFigMode(int on) override;
-    void AdjustTalentPose() override;
     bool IsKavelDeleted() override;
 
     // Settings.
@@ -317,14 +315,9 @@ class KavMaster : public ReferenceTarget,
     // The whole figure, also as an external reference.
     float GetHeight() override;
     void SetHeight(float height, int keepFeetOnGround) override;
-    const char* CopyPosture(int kind, bool unused1, bool unused2, bool unused3) override;
     void PrepareForXRef() override;
     void ClearXRefState() override;
     void TakeXRefFigure(INode* other) override;
-
-    // The motion panel.
-    void BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) override;
-    void EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) override;
 
     // ---- keytools/ ----
 
@@ -344,7 +337,6 @@ class KavMaster : public ReferenceTarget,
 
     // Links with keys of their own.
     void SetSeparateTracks(int part, int on) override;
-    int GetBodySpaceNeckRotation() override;
 
     // Clearing, mirroring, held limbs, bent paths.
     void ClearAllAnimation() override;
@@ -416,6 +408,7 @@ class KavMaster : public ReferenceTarget,
     int LoadCopyPasteFile(const char* fileName) override;
 
     // Copying. Without nodes the selection.
+    const char* CopyPosture(int kind, bool unused1, bool unused2, bool unused3) override;
     IKavelCopy* CopyKavPosture(ICopyCollection* collection, const INodeTab* nodes, int snapshotType) override;
     IKavelCopy* CopyKavPose(ICopyCollection* collection, int snapshotType) override;
     IKavelCopy* CopyKavTrack(ICopyCollection* collection, const INodeTab* nodes, int snapshotType) override;
@@ -443,10 +436,18 @@ class KavMaster : public ReferenceTarget,
     // ---- mocap/ ----
 
     // The figure of a motion-capture talent.
+    int GetTalentFigMode() override;
+    void SetTalentFigMode(int on) override;
+    void AdjustTalentPose() override;
     int SaveTalentFigFile(const char* fileName) override;
     int SaveTalentPoseFile(const char* fileName) override;
 
     // ---- ui/ ----
+
+    // The motion panel.
+    void BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) override;
+    void EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) override;
+    void TimeChanged(int t) override;
 
     // Kinds of rotation keys, the move-all offset, the rig's name.
     bool GetEulerActive(int part) override;
@@ -457,7 +458,6 @@ class KavMaster : public ReferenceTarget,
     int CollapseMoveAllMode(int showMessage) override;
     const char* GetRootName() override;
     void SetRootName(const char* name, bool renameNodes) override;
-    void ResetAllLimbKeys() override;
 };
 
 // In motion-flow mode, while no clip is edited in place.
