@@ -246,8 +246,6 @@ constexpr PlainCommand kPlainCommands[] = {
     {mixer_menu::PlayMixdown, Call<&PlaySelectedMixdowns>},
     {mixer_menu::PlayOwnMotion, Call<&SetSelectedKavelsMixerMode, false>},
     {mixer_menu::NewMixerOfObjects, Call<&AddHostObjectMixer>},
-    {40137, Call<&InvalidateSidePanes>},
-    {40138, [](M&) {}},
 };
 
 // Menu items that turn an option on or off.

@@ -90,11 +90,10 @@ void EnableClipMenu(MixerMain& editor) {
     const int count = CountSelectedClips(editor, &tracks);
     constexpr int kRepeat = 5;  // its place in the menu
     EnableMenuItem(GetSubMenu(menu, ClipMenu), kRepeat, MF_BYPOSITION | (count > 0 ? MF_ENABLED : MF_GRAYED));
-    Enable(menu, {mixer_menu::ResetToSource, 40044, mixer_menu::DeleteClips, mixer_menu::ReplaceByFile},
-           count > 0);
+    Enable(menu, {mixer_menu::ResetToSource, mixer_menu::DeleteClips, mixer_menu::ReplaceByFile}, count > 0);
     Enable(menu, {mixer_menu::PutIntoAnotherFile}, count > 0 && tracks.host == 0);
     Enable(menu, {mixer_menu::ReplaceFromReservoir}, count > 0 && !LacksSources(tracks));
-    Enable(menu, {40061, mixer_menu::SaveMotionAsPlayed, mixer_menu::CopySourceToRig},
+    Enable(menu, {mixer_menu::SaveMotionAsPlayed, mixer_menu::CopySourceToRig},
            count == 1 && tracks.host == 0 && !SelectedClipsMissSource(editor));
     MXtrack* track = count == 1 ? FindSelectedClip(editor).track : nullptr;
     Enable(menu, {mixer_menu::RepeatToEndOfView},
