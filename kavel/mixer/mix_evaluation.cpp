@@ -4,12 +4,10 @@
 #include <cmath>
 #include <optional>
 #include <utility>
-#include <vector>
 
 #include "kavel/engine/clips/held_feet.h"
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/whole_motion.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"

@@ -31,12 +31,11 @@ bool Reservoir::IsMotionSourceNameFree(const std::string& name) const {
 }
 
 std::string Reservoir::NewMotionSourceName(const RsvrFileGroup& group) const {
-    constexpr int kHostObjects = 522, kExtraTracks = 523;
     std::string base;
     SplitFilename(group.file.FileName(), nullptr, &base, nullptr);
     for (const auto& [isOn, text] :
-         {std::pair(group.loadOption1, text::GroundEnding), std::pair(group.loadOption2, kHostObjects),
-          std::pair(group.loadOption3, kExtraTracks)})
+         {std::pair(group.loadOption1, text::GroundEnding), std::pair(group.loadOption2, text::ObjectsEnding),
+          std::pair(group.loadOption3, text::ExtraTracksEnding)})
         if (isOn) base += LoadResourceCStr(text).Data();
     int number = 1;
     while (HasSource(group, Numbered(base, std::to_string(number)))) ++number;
