@@ -199,8 +199,10 @@ TAVOClass rigClass(
         Setting("displayBones", ClassProperty::BOOLEAN, "Draws bones."),
         Setting("displayObjects", ClassProperty::BOOLEAN,
                 "Draws its parts. Bones or parts are always drawn."),
-        Setting("displayFootsteps", ClassProperty::BOOLEAN, "Draws footsteps; without them no numbers."),
-        Setting("displayFSNumbers", ClassProperty::BOOLEAN, "Draws their numbers."),
+        Setting("displayFootsteps", ClassProperty::BOOLEAN,
+                "Draws footsteps. They stay while their numbers are drawn."),
+        Setting("displayFSNumbers", ClassProperty::BOOLEAN,
+                "Draws their numbers, which begin with 0 there and with 1 in scripts."),
         Setting("displayTrajectories", ClassProperty::BOOLEAN, "Draws the paths of selected parts."),
         Setting("displayBuffer", ClassProperty::BOOLEAN, "Draws the recorded motion as a stick figure."),
         Setting("displayBufferTraj", ClassProperty::BOOLEAN, "Draws the paths of its parts."),
@@ -219,9 +221,8 @@ TAVOClass rigClass(
                 "What the selected hand or foot is held to; `undefined` for the world. Nothing else may be "
                 "selected. Choose it first: keys that held the hand or foot before let go."),
         Setting("headObject", ClassProperty::NODE,
-                "What the head looks at, as far as the `headBlend` of its keys says. Two heads can't look at "
-                "each "
-                "other: let one look at the other's spine."),
+                "What the head looks at, as far as the `headBlend` of its keys says: it needs a key, and a rig "
+                "without layers. Two heads can't look at each other: let one look at the other's spine."),
         Setting("visibleBefore", ClassProperty::INTEGER, "How many layers below the current one are drawn."),
         Setting("visibleAfter", ClassProperty::INTEGER, "How many above it."),
         Setting("keyHighlight", ClassProperty::BOOLEAN, "Draws only what has a key of these other layers."),

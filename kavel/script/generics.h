@@ -59,7 +59,7 @@
             "Makes one motion of the mix, which `mixType` shows. A knee may open to so many degrees, "      \
             "a decimal number: `mixdown mixer true true 0 true 166.0`.")                                    \
     GENERIC(copyMixdownToKavel, "mixer",                                                                    \
-            "Makes the mixdown the rig's own motion.")                                                      \
+            "Makes the mixdown the rig's own motion, in place of its keys and footsteps.")                  \
     GENERIC(loadMixFile, "mixer \"file\"",                                                                  \
             "Loads a mix.")                                                                                 \
     GENERIC(saveMixFile, "mixer \"file\"",                                                                  \
@@ -101,8 +101,7 @@
             "begins at 0f: see `moveClip`. With "     \
             "true its feet are put on the ground.")                                                         \
     GENERIC(getClip, "track number",                                                                        \
-            "A clip. A transition track counts those that play first, then those it leaves out, such as "    \
-            "clips whose file is missing.")                                                                 \
+            "A clip. A transition track counts those that play, in their order.")                           \
     GENERIC(optimizeTransitions, "track frames searchWholeClip before after",                               \
             "Searches the best moment for each transition of about that length, in whole clips or so "      \
             "many frames around.")                                                                          \

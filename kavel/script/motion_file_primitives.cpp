@@ -313,14 +313,14 @@ RigPrimitive primitives[] = {
      "`#noRedraw`."},
     {"saveKavFileSegment", "kavel", saveKavFileSegment, 0,
      "rig \"file\" firstFrame lastFrame #keyPerFrame options",
-     "Saves a part of the motion; the options are those of `saveKavFile`."},
+     "Saves a part of the motion; name and options are as for `saveKavFile`."},
     {"saveKavFile", "kavel", saveKavFile, 0, "rig \"file\" options",
-     "Saves the motion. The name ends with `.kav`. Options: `#saveTavoObjects` for objects that the rig "
-     "uses, "
+     "Saves the motion. Only a name that ends with `.kav` can be loaded again. Options: "
+     "`#saveTavoObjects` for objects that the rig uses, "
      "`#saveSelectedTavoObjects` followed by nodes; `#saveSubAnimControllers` for extra tracks, "
      "`#saveSelectedSubAnimControllers` followed by nodes and kinds (0 position, 1 rotation, 2 scale)."},
     {"saveKavelBaseAnimationLayer", "kavel", saveKavelBaseAnimationLayer, 0, "rig \"file\" options",
-     "Saves the base layer alone; options as for `saveKavFile`."},
+     "Saves the base layer alone; name and options as for `saveKavFile`."},
     {"loadKavelBaseAnimationLayer", "kavel", loadKavelBaseAnimationLayer, 0, "rig \"file\" options",
      "Loads a motion of a single layer into the base layer and leaves those above; options as for "
      "`loadKavFile`."},

@@ -77,7 +77,7 @@ Value* setTransform(Value** args, int count) {
 RigPrimitive primitives[] = {
     {"getTransform", "kavel", getTransform, Primitive::READS_ONLY, "node kind limb:node",
      "`#pos`, `#rotation` or `#scale` of a part in the world, at the script's time. A scale is the part's "
-     "size in units."},
+     "size in units: x is the length of a link, the height of a foot."},
     {"setTransform", "kavel", setTransform, 0, "node kind value setKey limb:node",
      "Moves or turns a part: `#pos` with a point, `#rotation` with a quat, both in the world. `#scale` takes "
      "the part's size in units, not a factor, and works in figure mode or on an extra scale track, with or "
