@@ -139,7 +139,7 @@ void KavMaster::DeleteAllCopyCollections() {
 void SetActiveCopyCollection(KavMaster& rig, int index) {
     if (index < 0 || index >= rig.NumCopyCollections()) return;
     GetCopyCollections().activeCollection = index;
-    UpdateCopyPasteRollout(rig, true);
+    UpdateCopyPasteRollout(rig);
 }
 
 // ---- The copies of the active one.
@@ -167,12 +167,12 @@ void KavMaster::SetCopyName(int kind, int index, const char* name) {
     CopyInfo* copy = active ? active->GetCopy(kind, index) : nullptr;
     if (!copy || !name) return;
     copy->SetName(name);
-    UpdateCopyPasteRollout(*this, true);
+    UpdateCopyPasteRollout(*this);
 }
 
 void KavMaster::DeleteAllCopies(int kind, int withUndo) {
     if (CopyCollection* active = GetActiveCollection()) active->RemoveAllCopies(kind, withUndo);
-    UpdateCopyPasteRollout(*this, true);
+    UpdateCopyPasteRollout(*this);
 }
 
 void DeleteCurrentCopy(KavMaster& rig) {
@@ -180,7 +180,7 @@ void DeleteCurrentCopy(KavMaster& rig) {
     if (!active) return;
     const int type = GetCopyCollections().currentCopyType;
     active->RemoveCopy(type, active->current[type], true);
-    UpdateCopyPasteRollout(rig, true);
+    UpdateCopyPasteRollout(rig);
 }
 
 }  // namespace kavel

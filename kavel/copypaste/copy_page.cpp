@@ -425,7 +425,7 @@ bool IsCopyPasteActionEnabled(KavMaster& master, int action) {
     return copy && copy->copyType != PoseCopy && copy->HoldsSingleXtraOnly() && OnlyXtrasAreSelected(master);
 }
 
-void UpdateCopyPasteRollout(KavMaster& rig, bool) {
+void UpdateCopyPasteRollout(KavMaster& rig) {
     const HWND page = Page();
     if (!page || !IsInPanel(rig) || !rig.records.record) return;
     const bool isFigure = rig.records.record->figureMode != 0;
@@ -463,7 +463,7 @@ LRESULT CopyPasteRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM 
     if (message == WM_INITDIALOG) {
         KavMaster& master = OpenMotionPage(PageCopyPaste, page);
         Initialise(page);
-        UpdateCopyPasteRollout(master, true);
+        UpdateCopyPasteRollout(master);
         return 1;
     }
     KavMaster* master = GetMasterForMessage(PageCopyPaste, page, message, wParam, lParam);

@@ -19,6 +19,6 @@ struct CopyPage {
 };
 
 // Copy collections.
-void UpdateCopyPasteRollout(KavMaster& rig, bool refresh);
+void UpdateCopyPasteRollout(KavMaster& rig);
 
 }  // namespace kavel

@@ -116,7 +116,7 @@ CopyInfo* CopyIntoActiveCollection(KavMaster& rig, int copyType) {
     CopyCollection* active = GetActiveCollection();
     if (!active) return nullptr;
     CopyInfo* copy = CopyToCollection(rig, *active, copyType, nullptr, copyPasteOptions.copyMode, true);
-    if (copy) UpdateCopyPasteRollout(rig, true);
+    if (copy) UpdateCopyPasteRollout(rig);
     return copy;
 }
 

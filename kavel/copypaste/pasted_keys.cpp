@@ -54,7 +54,7 @@ const CopiedPart* FindParams(const CopyInfo& copy, const PastedPart& part) {
 PartFlags LeaveOutLockedLimbs(KavMaster& rig, std::vector<PastedPart>& parts) {
     PartFlags flags;
     for (const PastedPart& part : parts) *flags.Of(part.target) = 1;
-    FilterKeyableParts(rig, flags, true, true);
+    FilterKeyableParts(rig, flags);
     std::erase_if(parts, [&flags](const PastedPart& part) { return !flags.Has(part.target); });
     return flags;
 }

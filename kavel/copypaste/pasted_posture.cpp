@@ -267,7 +267,7 @@ void PosturePaste::SetExtraTracks(const CopyInfo* copy) {
 void PosturePaste::AddExtraTracks() {
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
     RunForwardKinematics(record, true);
-    ApplySubAnimsToPosture(master, now, nullptr);
+    ApplySubAnimsToPosture(master, now);
     master.evaluation.beingPosed = wasBeingPosed;
 }
 

@@ -120,7 +120,7 @@ bool PasteCopy(KavMaster& rig, CopyInfo* pasted, const PasteOptions& options, bo
     return true;
 }
 
-bool PasteCaptureBuffer(KavMaster& rig, bool beginHold) {
+bool PasteCaptureBuffer(KavMaster& rig) {
     if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return false;
     SkeletonRecord& capture = GetWorkRecord(WorkRecord::MotionCapture);
     const int now = GetCOREInterface()->GetTime();
@@ -129,14 +129,12 @@ bool PasteCaptureBuffer(KavMaster& rig, bool beginHold) {
     const PasteOptions all{.horizontal = true, .vertical = true, .turn = true};
     const std::vector<PastedPart> parts = FindSelectedParts(rig);
     if (!all.IncludeAny(parts)) return false;
-    PasteStep step(beginHold);
     SaveUndo(rig, 0);
     // The person may be of another size and build.
     SkeletonRecord posture(true, false);
     CopyStructureAndPosture(posture, capture, true);
     FitLegsAndHeight(posture, *rig.records.record);
     PastePostureOnto(rig, posture, parts, all, nullptr);
-    step.Accept(text::PasteCapture);
     return true;
 }
 
@@ -153,7 +151,7 @@ static PasteOptions ChosenOptions(bool opposite) {
 
 bool PasteCurrentCopy(KavMaster& rig, bool opposite) {
     if (!PasteCopy(rig, GetCurrentCopy(), ChosenOptions(opposite), true)) return false;
-    UpdateCopyPasteRollout(rig, true);
+    UpdateCopyPasteRollout(rig);
     return true;
 }
 
@@ -167,7 +165,7 @@ bool PasteCurrentCopyToSelectedXtras(KavMaster& rig) {
     const PasteOptions options{
         .oppositeMode = OntoXtras, .targets = &nodes, .pasteMode = copyPasteOptions.pasteMode};
     if (!PasteCopy(rig, GetCurrentCopy(), options, true)) return false;
-    UpdateCopyPasteRollout(rig, true);
+    UpdateCopyPasteRollout(rig);
     return true;
 }
 

@@ -10,7 +10,7 @@ class CopyInfo;
 class KavMaster;
 
 bool PasteCopy(KavMaster& rig, CopyInfo* copy, const PasteOptions& options, bool beginHold);
-bool PasteCaptureBuffer(KavMaster& rig, bool beginHold);
+bool PasteCaptureBuffer(KavMaster& rig);
 bool PasteCurrentCopy(KavMaster& rig, bool opposite);
 bool PasteCurrentCopyToSelectedXtras(KavMaster& rig);
 

@@ -284,12 +284,12 @@ bool HasNoKeysToRetarget(const KavMaster& rig, const KavMaster* reference) {
     return IsMovedByMixer(rig) || (reference && ShowsMix(*reference) && IsMovedByMixer(*reference));
 }
 
-// What a layer's limbs are retargeted to; null: nothing.
-static SkeletonRecord* FindSource(const KavMaster& rig, const SkeletonRecord& layer) {
+// What the current layer's limbs are retargeted to; null: nothing.
+static SkeletonRecord* FindSource(const KavMaster& rig) {
     const KavMaster* const reference = rig.retarget.retargetMaster;
     switch (rig.retarget.retargetMode) {
         case RetargetToLayerBelow:
-            return layer.layerBelow;
+            return rig.records.record->layerBelow;
         case RetargetToReference:
             return reference ? reference->records.record : nullptr;
         default:
@@ -300,7 +300,7 @@ static SkeletonRecord* FindSource(const KavMaster& rig, const SkeletonRecord& la
 bool Retarget(KavMaster& rig) {
     if (!rig.records.record) return false;
     const bool followsRig = rig.retarget.retargetMode == RetargetToReference;
-    SkeletonRecord* const source = FindSource(rig, *rig.records.record);
+    SkeletonRecord* const source = FindSource(rig);
     if (!source) return false;
     if (HasNoKeysToRetarget(rig, followsRig ? rig.retarget.retargetMaster : nullptr)) return false;
     const bool takesWholeMotion = followsRig && !rig.records.record->layerBelow;

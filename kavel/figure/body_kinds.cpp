@@ -153,15 +153,15 @@ void AssignBodyKind(KavMaster& rig, int part, int link, SkelObject& object) {
     if (shape->dimensions) object.SetDimensions(shape->dimensions->first, shape->dimensions->second);
 }
 
-void UpdateHandObjects(KavMaster& rig, bool hands, bool fingers) {
+void UpdateHandObjects(KavMaster& rig, bool handsToo) {
     auto update = [&rig](int part, int link) {
         if (SkelObject* object = GetSkelObject(rig.GetNode(part, link)))
             AssignBodyKind(rig, part, link, *object);
     };
     for (int arm : {part::RightArm, part::LeftArm}) {
-        if (hands) update(arm, kHandLink);
+        if (handsToo) update(arm, kHandLink);
         const int digits = arm | 2;
-        for (int link = 0, links = CountAllLinks(rig, digits); fingers && link < links; ++link)
+        for (int link = 0, links = CountAllLinks(rig, digits); link < links; ++link)
             update(digits, link);
     }
 }
@@ -171,14 +171,6 @@ void UpdateFootObjects(KavMaster& rig) {
         const int foot = GetPartLinkCount(rig, leg) - 1;
         if (SkelObject* object = GetSkelObject(rig.GetNode(leg, foot))) AssignBodyKind(rig, leg, foot, *object);
     }
-}
-
-void UpdateHandObjectsForeFeet(KavMaster& rig) {
-    UpdateHandObjects(rig, false, true);
-}
-
-void UpdateHandObjectsKnuckles(KavMaster& rig) {
-    UpdateHandObjects(rig, true, true);
 }
 
 int KavMaster::GetBodyType() {

@@ -7,9 +7,7 @@ class KavMaster;
 class SkelObject;
 
 void AssignBodyKind(KavMaster& rig, int part, int link, SkelObject& object);
-void UpdateHandObjects(KavMaster& rig, bool hands, bool fingers);
+void UpdateHandObjects(KavMaster& rig, bool handsToo);  // those of fingers always
 void UpdateFootObjects(KavMaster& rig);
-void UpdateHandObjectsForeFeet(KavMaster& rig);
-void UpdateHandObjectsKnuckles(KavMaster& rig);
 
 }  // namespace kavel

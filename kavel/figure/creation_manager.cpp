@@ -372,7 +372,7 @@ void KavMasterCreationManager::LoadFigureFromDialog() {
     theHold.Begin();
     SaveUndo(*master, 0);
     record.figureMode = 1;
-    const bool isLoaded = LoadFigureDialog(*master, true, 0);
+    const bool isLoaded = LoadFigureDialog(*master, false);
     master->records.record->figureMode = 0;
     if (!isLoaded) return theHold.Cancel();
     ResizeAllTracksToStructure(record);

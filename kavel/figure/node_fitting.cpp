@@ -103,7 +103,7 @@ void FitNodesToRecord(KavMaster& master) {
     UpdateFootObjects(master);
     for (LimbRecord* limb : {&record.legs[0], &record.legs[1], &record.arms[0], &record.arms[1]})
         UpdateHandFootBaseMatrix(limb->hand, record.scaledDisplay);
-    UpdateHandObjects(master, true, true);
+    UpdateHandObjects(master, true);
     ReparentThighs(master, record.trianglePelvis);
     ReparentClavicles(master, record.triangleNeck);
     xtraPlaces.Restore();

@@ -3,7 +3,6 @@
 #include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/digit_layout.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "platform/host/scene/node.h"
@@ -101,12 +100,6 @@ bool ThighsHangFromSpine(KavMaster& rig) {
 bool ClaviclesHangFromNeck(KavMaster& rig) {
     INode* clavicle = rig.GetNode(part::LeftArm, 0);
     return clavicle && clavicle->Parent() == rig.GetNode(part::Neck, 0);
-}
-
-void LayoutHandDigits(KavMaster& rig, int arm, int fingers, int linksPerFinger) {
-    if (!rig.records.record || arm < 0 || arm > 1) return;
-    LayoutDigits(*rig.records.record, rig.records.record->arms[arm].hand, fingers, linksPerFinger);
-    rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }
 
 }  // namespace kavel

@@ -21,8 +21,6 @@ struct TwistParent {
 };
 TwistParent GetTwistParent(int twistPart);
 
-// Creation: the record from the structure settings, then the nodes from the record.
-void LayoutHandDigits(KavMaster& rig, int arm, int fingers, int linksPerFinger);
 void ParentTwistLinks(KavMaster& rig);
 void ReparentThighs(KavMaster& rig, bool trianglePelvis);
 void ReparentClavicles(KavMaster& rig, bool triangleNeck);

@@ -5,6 +5,7 @@
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/digit_layout.h"
 #include "kavel/engine/structure/structure_changes.h"
 #include "kavel/figure/body_kinds.h"
 #include "kavel/figure/node_colours.h"
@@ -180,8 +181,7 @@ void BuildRigNodes(KavMaster& rig, Interface* creation) {
     if (!hasArms) {
         ChangePartStructure(record, part::LeftArm, 0);
         ChangePartStructure(record, part::RightArm, 0);
-        LayoutHandDigits(rig, 0, 0, 0);
-        LayoutHandDigits(rig, 1, 0, 0);
+        for (LimbRecord& arm : record.arms) LayoutDigits(record, arm.hand, 0, 0);
     }
     for (const DigitPart& digits : DIGIT_PARTS)
         CreatePartNodes(rig, digits.part, CountAllLinks(record, digits.part), creation);

@@ -42,9 +42,9 @@ namespace {
 void UpdateXtraControls(KavMaster& rig);
 void UpdateXtraCreateButtons(KavMaster& rig);
 void SelectXtraNodesInScene(KavMaster& rig);
-void CreateXtraFromPanel(KavMaster& rig, HWND window, int links);
-void CreateOppositesFromPanel(KavMaster& rig, HWND window);
-void DeleteSelectedXtras(KavMaster& rig, HWND window);
+void CreateXtraFromPanel(KavMaster& rig);
+void CreateOppositesFromPanel(KavMaster& rig);
+void DeleteSelectedXtras(KavMaster& rig);
 void RenameCurrentXtra(KavMaster& rig, HWND window);
 
 constexpr PageButton BUTTONS[] = {{xtras_section::CreateXtra, BUTTON_PUSH, 0, text::CreateXtra},
@@ -230,11 +230,11 @@ void XtrasPanelCommand(KavMaster& rig, HWND window, WPARAM wParam, LPARAM) {
             return;
         }
         case xtras_section::CreateXtra:
-            return InOneStep(rig, text::CreateXtras, [&] { CreateXtraFromPanel(rig, window, 1); });
+            return InOneStep(rig, text::CreateXtras, [&] { CreateXtraFromPanel(rig); });
         case xtras_section::DeleteXtras:
-            return InOneStep(rig, text::DeleteXtrasUndo, [&] { DeleteSelectedXtras(rig, window); });
+            return InOneStep(rig, text::DeleteXtrasUndo, [&] { DeleteSelectedXtras(rig); });
         case xtras_section::Opposites:
-            return InOneStep(rig, text::CreateXtras, [&] { CreateOppositesFromPanel(rig, window); });
+            return InOneStep(rig, text::CreateXtras, [&] { CreateOppositesFromPanel(rig); });
         case xtras_section::SelectNodes:
             list.selectNodes = IsToolbarChecked(window, xtras_section::Toolbar, xtras_section::SelectNodes);
             return;
@@ -324,7 +324,7 @@ void SelectXtraNodesInScene(KavMaster& rig) {
     selectsNodes = false;
 }
 
-void CreateXtraFromPanel(KavMaster& rig, HWND, int links) {
+void CreateXtraFromPanel(KavMaster& rig) {
     const XtraList& list = GetXtraList();
     if (!rig.records.record) {
         AddTemplateEntry();
@@ -333,10 +333,10 @@ void CreateXtraFromPanel(KavMaster& rig, HWND, int links) {
     const bool hasCurrent = list.current >= 0 && list.current < std::ssize(list.xtras);
     const int parentPart = hasCurrent ? list.xtras[list.current].parentPart : int(part::Horizontal);
     const int parentLink = hasCurrent ? list.xtras[list.current].parentLink : 0;
-    if (AddXtraChain(rig, links, parentPart, parentLink) && FollowsScene()) SelectXtraNodesInScene(rig);
+    if (AddXtraChain(rig, 1, parentPart, parentLink) && FollowsScene()) SelectXtraNodesInScene(rig);
 }
 
-void CreateOppositesFromPanel(KavMaster& rig, HWND) {
+void CreateOppositesFromPanel(KavMaster& rig) {
     const std::vector<int> lines = GetSelectedLines();
     if (!rig.records.record || lines.empty()) return;
     SaveUndo(rig, 0);
@@ -346,7 +346,7 @@ void CreateOppositesFromPanel(KavMaster& rig, HWND) {
     if (FollowsScene()) SelectXtraNodesInScene(rig);
 }
 
-void DeleteSelectedXtras(KavMaster& rig, HWND) {
+void DeleteSelectedXtras(KavMaster& rig) {
     const std::vector<int> lines = GetSelectedLines();
     if (lines.empty()) return;
     if (rig.records.record) {

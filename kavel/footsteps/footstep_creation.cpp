@@ -239,7 +239,7 @@ int KavMaster::AddFootprint(Point3 position, float heading, Matrix3 matrix, int 
     const int ground = std::max(FootstepTimingInFrames(gait).ground, 2 * GetTicksPerFrame());
     const auto findStart = [&](bool adjust) {
         const bool startsNow = settings.createAtCurrentTime && where != AT_END;
-        const int start = startsNow ? -1 : FindNextFootstepStart(track, gait, adjust, false);
+        const int start = startsNow ? -1 : FindNextFootstepStart(track, gait, adjust);
         return RoundToFrame(start < 0 ? std::max(Host().GetTime(), 0) : start);
     };
     if (where == BY_CURRENT_TIME || where == AT_END) {  // else the click was checked
@@ -255,7 +255,7 @@ int KavMaster::AddFootprint(Point3 position, float heading, Matrix3 matrix, int 
     track.matrices[index] = matrix;
     UpdateFootstepHeading(track, index);
     ++settings.insertIndex;
-    ToggleFootstepAddSide(false);
+    ToggleFootstepAddSide();
     FinishFootstepCreation(*this);
     return 1;
 }
@@ -284,10 +284,10 @@ void ShowNextFootstepSide(bool push) {
                      GetMotionPanel().panelInterface, !push);
 }
 
-void ToggleFootstepAddSide(bool push) {
+void ToggleFootstepAddSide() {
     int& nextSide = GetFootstepCreationSettings().nextSide;
     nextSide = nextSide != 1;
-    ShowNextFootstepSide(push);
+    ShowNextFootstepSide(false);
     ShowSideCursor();
 }
 
@@ -335,7 +335,7 @@ FootstepCreationCheck CheckFootstepCreation(KavMaster& master) {
     if (gait < Walking || gait > Jumping) return FootstepsOverlap;
     const FootstepTiming timing = FootstepTimingInFrames(gait);
     if (gait == Walking && 2 * timing.air >= timing.ground) return DoubleSupportTooLong;
-    const int start = atCurrentTime ? RoundToFrame(now) : FindNextFootstepStart(track, gait, false, false);
+    const int start = atCurrentTime ? RoundToFrame(now) : FindNextFootstepStart(track, gait, false);
     const bool fits = track.CanPlaceFootstep(start, start + timing.ground - 1, settings.insertIndex,
                                              settings.nextSide == 1);
     return fits ? FootstepFits : FootstepsOverlap;
@@ -364,11 +364,11 @@ bool ComputeClickFootstepMatrix(KavMaster& master, ViewExp& view, IPoint2 mouse,
     return true;
 }
 
-int FindNextFootstepStart(FootprintTrack& track, int gait, bool adjust, bool noPairing) {
+int FindNextFootstepStart(FootprintTrack& track, int gait, bool adjust) {
     const FootstepCreationSettings& settings = GetFootstepCreationSettings();
     const FootstepTiming timing = FootstepTimingInFrames(gait);
     return track.ComputeNewStepStart(settings.insertIndex, settings.nextSide == 1, gait, timing.air,
-                                     timing.ground, FootstepTimingInFrames(Walking).air, adjust, noPairing);
+                                     timing.ground, FootstepTimingInFrames(Walking).air, adjust, false);
 }
 
 void FinishFootstepCreation(KavMaster& master) {

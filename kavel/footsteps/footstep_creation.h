@@ -15,8 +15,8 @@ struct FootprintTrack;
 // the last.
 void PrepareFootstepCreation(KavMaster& master);
 
-void ToggleFootstepAddSide(bool push);  // push: the prompt comes above the present one
-void ShowNextFootstepSide(bool push);
+void ToggleFootstepAddSide();
+void ShowNextFootstepSide(bool push);  // push: the prompt comes above the present one
 void ShowFootstepCreationRefusal();     // why the mode ended, if a click was refused
 
 // Behind the footsteps that have begun by now.
@@ -38,7 +38,7 @@ bool ComputeClickFootstepMatrix(KavMaster& master, ViewExp& view, IPoint2 mouse,
                                 Matrix3& matrix);
 
 // When the next footstep starts, by the gait, the next side and the insert index; -1 without one before it.
-int FindNextFootstepStart(FootprintTrack& track, int gait, bool adjust, bool noPairing);
+int FindNextFootstepStart(FootprintTrack& track, int gait, bool adjust);
 
 // After the number of footsteps changed: gait, range, buttons and dependents follow.
 void FinishFootstepCreation(KavMaster& master);

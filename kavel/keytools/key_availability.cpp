@@ -65,18 +65,17 @@ bool SelectionHasKeyAt(KavMaster& rig, int t) {
 
 }  // namespace
 
-void GetKeyButtonStates(KavMaster& rig, int& maySet, int& mayUpdate, int& third, bool skipComCheck,
-                        bool checkRetarget) {
+void GetKeyButtonStates(KavMaster& rig, int& maySet, int& mayUpdate, int& third) {
     maySet = mayUpdate = third = 0;
     if (!rig.records.record) return;
     const SkeletonRecord& record = *rig.records.record;
     if (IsDrivenByMotionFlow(rig) || record.figureMode || record.talentFigMode ||
         (record.layerBelow && !record.layerActive) || rig.IsBaseWithLayersAndSwitches() ||
-        IsTwistLinkId(keyInfoSelection.selectedPart) || (checkRetarget && IsRetargetedLimbSelected(rig)))
+        IsTwistLinkId(keyInfoSelection.selectedPart) || IsRetargetedLimbSelected(rig))
         return;
     const int now = GetCOREInterface()->GetTime();
     maySet = third = 1;
-    if (!skipComCheck && IsCentreAloneWithoutTracks(rig)) maySet = 0;
+    if (IsCentreAloneWithoutTracks(rig)) maySet = 0;
     if (!record.freeForm && !record.layerBelow && record.footsteps.count > 0) {
         if (record.footsteps.HasInactiveFootsteps()) maySet = third = 0;
         int start = 0, end = 0;

@@ -5,8 +5,7 @@ namespace kavel {
 
 class KavMaster;
 
-void GetKeyButtonStates(KavMaster& rig, int& maySet, int& mayUpdate, int& third, bool skipComCheck,
-                        bool checkRetarget);
+void GetKeyButtonStates(KavMaster& rig, int& maySet, int& mayUpdate, int& third);
 bool IsKeyToolActionEnabled(KavMaster& rig, int action);
 
 }  // namespace kavel

@@ -16,7 +16,6 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
-#include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -93,12 +92,10 @@ void SwitchToFreeForm(SkeletonRecord& record) {
 }
 
 // The posture of a marked key, held where it is. False when it joins a pivot that held the limb elsewhere.
-bool HoldMarkedKey(SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key, int time,
-                   bool takeHandRotation) {
+bool HoldMarkedKey(SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key, int time) {
     constexpr float kStays = 0.003f;  // of the limb's length
     EvaluatePostureFor(limb, record, time);
     RunForwardKinematics(record, true);
-    if (takeHandRotation) TakeEndOrientation(limb);
     LimbKeyRecord& pose = limb.current;
     Vec toEnd;
     GetLimbPivotWorldPosition(record, limb, pose.firstPivot, toEnd);
@@ -111,15 +108,15 @@ bool HoldMarkedKey(SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord
     return !key.ikJoinedPivot || Distance(end, pose.endPosition) < kStays * limb.totalLength;
 }
 
-void ConvertMarkedKeys(SkeletonRecord& record, LimbRecord& limb, bool takeHandRotation) {
+void ConvertMarkedKeys(SkeletonRecord& record, LimbRecord& limb) {
     const int part = GetLimbPartId(record, limb);
     for (size_t i = 0; i < limb.keys.records.size(); ++i) {
         LimbKeyRecord& key = limb.keys.records.Edit(i);
         if (key.ikSpace != kMarkedForObjectSpace) continue;
         const int time = limb.keys.track->keys[i].time;
-        if (!HoldMarkedKey(record, limb, key, time, takeHandRotation)) {
+        if (!HoldMarkedKey(record, limb, key, time)) {
             key.ikJoinedPivot = 0;  // another clip begins
-            HoldMarkedKey(record, limb, key, time, takeHandRotation);
+            HoldMarkedKey(record, limb, key, time);
         }
         SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
     }
@@ -154,7 +151,7 @@ bool PutBackLimbKeys(SkeletonRecord& record, const SkeletonRecord& everyFrame) {
             key.ikSpace = kMarkedForObjectSpace;
             if (isBack(k)) key.ikBlend = 1;
         }
-        ConvertMarkedKeys(record, limb, false);
+        ConvertMarkedKeys(record, limb);
     }
     return isAnyBack;
 }
@@ -419,7 +416,7 @@ class Baking {
         if (everyFrame) PutBackMissingKeys(destination, *everyFrame, false);
         if (isDriven && !keyEveryFrame) {
             ConvertMarkedLegKeysToIK(destination);
-            if (source.armCount > 0) ConvertMarkedArmKeysToIK(destination, false);
+            if (source.armCount > 0) ConvertMarkedArmKeysToIK(destination);
         }
         while (everyFrame && PutBackLimbKeys(destination, *everyFrame)) continue;
         ++GetMocapImport().finishedStages;
@@ -483,14 +480,14 @@ void ClearKeyCrossedFlags(SkeletonRecord& record) {
 
 void ConvertMarkedLegKeysToIK(SkeletonRecord& record) {
     SwitchToFreeForm(record);
-    for (LimbRecord& leg : record.legs) ConvertMarkedKeys(record, leg, false);
+    for (LimbRecord& leg : record.legs) ConvertMarkedKeys(record, leg);
     MakeRotationsContinuous(record);
     ResolveLegKeys(record);
 }
 
-void ConvertMarkedArmKeysToIK(SkeletonRecord& record, bool takeHandRotation) {
+void ConvertMarkedArmKeysToIK(SkeletonRecord& record) {
     SwitchToFreeForm(record);
-    for (LimbRecord& arm : record.arms) ConvertMarkedKeys(record, arm, takeHandRotation);
+    for (LimbRecord& arm : record.arms) ConvertMarkedKeys(record, arm);
     MakeRotationsContinuous(record);
     ResolveArmKeys(record);
 }

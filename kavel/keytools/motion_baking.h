@@ -63,8 +63,8 @@ bool ShowsMix(const KavMaster& rig);  // itself, which has no keys, and not what
 void ClearKeyCrossedFlags(SkeletonRecord& record);  // keyHere of all parts
 
 // Keys that a clip held are marked by IK space 1 until they are solved anew: from then on the limb is held
-// where the posture at their time has it. Also with takeHandRotation the hand's orientation is the posture's.
+// where the posture at their time has it.
 void ConvertMarkedLegKeysToIK(SkeletonRecord& record);
-void ConvertMarkedArmKeysToIK(SkeletonRecord& record, bool takeHandRotation);
+void ConvertMarkedArmKeysToIK(SkeletonRecord& record);
 
 }  // namespace kavel

@@ -158,11 +158,11 @@ int ReadCaptureAgain(MocapImport& import) {
     return ReadCaptureFile(import, path.c_str(), import.hasMarkerData, true);
 }
 
-bool ReconvertCapture(MocapImport& import, KavMaster& master, bool quiet) {
+bool ReconvertCapture(MocapImport& import, KavMaster& master) {
     if (!import.hasCaptureData || import.isConverting) return false;
     LoadCaptureSettings();
     import.reconvertMode = 1;
-    const bool isDone = AskHowToConvert(import) && ConvertMotionCapture(import, master, quiet);
+    const bool isDone = AskHowToConvert(import) && ConvertMotionCapture(import, master, false);
     import.reconvertMode = 0;
     return isDone;
 }

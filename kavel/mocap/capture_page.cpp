@@ -67,11 +67,11 @@ void Command(KavMaster& master, int button) {
     MocapImport& import = GetMocapImport();
     switch (button) {
         case capture_page::LoadCapture:
-            OpenCaptureFileDialog(master, true);
+            OpenCaptureFileDialog(master);
             return UpdateCapturePage(master);
         case capture_page::ConvertAgain:
             EditOrTakeBack(master, text::ConvertCapture, UNDO_MOCAP_RECORDS,
-                           [&] { return ReconvertCapture(import, master, false); });
+                           [&] { return ReconvertCapture(import, master); });
             return;
         case capture_page::PastePosture:
             EditOrTakeBack(master, text::PasteCapture, UNDO_MOCAP_RECORDS,

@@ -151,7 +151,7 @@ MocapImport& GetMocapImport();  // made on first use
 // Makes the loaded capture the rig's animation. Nonzero on success.
 int ConvertMotionCapture(MocapImport& import, KavMaster& master, bool quiet);
 // The same from the frames that were converted last, after asking how.
-bool ReconvertCapture(MocapImport& import, KavMaster& master, bool quiet);
+bool ReconvertCapture(MocapImport& import, KavMaster& master);
 // From now on conversion adds what the rig's posture at a time differs from the capture's.
 int CaptureTalentPose(MocapImport& import, KavMaster& master, int t);
 

@@ -21,7 +21,7 @@ namespace kavel {
 class InitParamsCB : public RedrawViewsCallback {
   public:
     void proc(Interface* host) override {
-        RegisterExitCallback(0);
+        RegisterExitCallback();
         InitScriptInterface();
         host->RemoveRedrawCallback(this);
         waiting = nullptr;

@@ -19,9 +19,9 @@ KavExitTAVOCallback onExit;
 
 }  // namespace
 
-void RegisterExitCallback(int force) {
+void RegisterExitCallback() {
     static bool isRegistered = false;
-    if (isRegistered && !force) return;
+    if (isRegistered) return;
     isRegistered = true;
     GetCOREInterface()->AddExitCallback(&onExit);
 }

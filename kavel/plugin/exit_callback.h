@@ -3,6 +3,6 @@
 
 namespace kavel {
 
-void RegisterExitCallback(int force);  // once, or again when force is not 0
+void RegisterExitCallback();  // once
 
 }  // namespace kavel

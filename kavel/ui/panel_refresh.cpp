@@ -111,7 +111,7 @@ void ShowRig(KavMaster& rig) {
     UpdateEulerRollout();
     UpdateTwistPoseRollout(rig);
     UpdateKeyframingToolsRollout(rig);
-    UpdateCopyPasteRollout(rig, true);
+    UpdateCopyPasteRollout(rig);
     UpdateLayersRollout(rig);
     RefreshKeyInfoUI(rig);
     UpdateMocapRolloutButtons(rig);

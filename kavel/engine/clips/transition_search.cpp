@@ -99,8 +99,7 @@ TransitionWindow ComputeTransitionSearchWindow(int sourceStart, int sourceEnd, i
 // Each frame is posed once, however many places it is compared at.
 float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination,
                              const TransitionWindow& window, int length, const ClipTimes& sourceTimes,
-                             const ClipTimes& destinationTimes, int& sourceTime, int& destinationTime,
-                             const std::function<bool(float)>& progress) {
+                             const ClipTimes& destinationTimes, int& sourceTime, int& destinationTime) {
     float best = kNothingFound;
     if (window.sourceLow >= window.sourceHigh || window.destinationLow >= window.destinationHigh) return best;
     const int frame = GetTicksPerFrame(), frames = FramesOf(length), span = frames * frame;
@@ -118,7 +117,6 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
             sourceTime = window.sourceLow + i * frame;
             destinationTime = window.destinationLow + j * frame;
         }
-        if (progress && !progress(float(i + 1) / sourcePlaces)) break;
     }
     return best;
 }

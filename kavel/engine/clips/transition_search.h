@@ -33,12 +33,10 @@ TransitionWindow ComputeTransitionSearchWindow(int sourceStart, int sourceEnd, i
 
 // The place in the window where the legs of both clips are nearest to each other while a transition plays;
 // the earliest of equal ones. Legs that move in both clips count only while the other one moves too. None
-// below 1e6: both times stay. progress is told the share that is done after each source time, and stops the
-// search by answering false.
+// below 1e6: both times stay.
 float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination,
                              const TransitionWindow& window, int length, const ClipTimes& sourceTimes,
-                             const ClipTimes& destinationTimes, int& sourceTime, int& destinationTime,
-                             const std::function<bool(float)>& progress = {});
+                             const ClipTimes& destinationTimes, int& sourceTime, int& destinationTime);
 
 // How far a foot that stands may move in a frame.
 float GetStandingFootThreshold(SkeletonRecord& record);

@@ -386,12 +386,12 @@ void KeyTrack::SetSeparateTracks(bool on) {
     if (on) SyncLinkKeyTimes();
 }
 
-void KeyTrack::CopyLinkTangents(int from, int to, bool resetFrom) {
+void KeyTrack::CopyLinkTangents(int from, int to) {
     for (Key& key : keys.EditAll()) {
         const int count = int(key.linkTangents.size());
         if (from < 0 || to < 0 || from >= count || to >= count) continue;
         key.linkTangents[to] = key.linkTangents[from];
-        if (resetFrom) InitKeyTangentSlopes(key.linkTangents[from]);
+        InitKeyTangentSlopes(key.linkTangents[from]);
     }
 }
 

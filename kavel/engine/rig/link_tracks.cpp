@@ -19,9 +19,9 @@ void SetArmLayout(const SkeletonRecord& record, int id, KeyTrack& track) {
 // The tangents of a foot or head are the last ones, behind those of so many links.
 void SetLinksBefore(KeyTrack& track, int links) {
     const int former = track.linkCount - 1;
-    if (links < former) track.CopyLinkTangents(former, links, true);
+    if (links < former) track.CopyLinkTangents(former, links);
     track.SetLinkCount(links + 1);
-    if (links > former) track.CopyLinkTangents(former, links, true);
+    if (links > former) track.CopyLinkTangents(former, links);
 }
 
 // The link tracks from `first` on make room for new links, or take the places of those that go.

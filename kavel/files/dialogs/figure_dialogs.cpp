@@ -69,7 +69,7 @@ bool SaveFigureDialog(KavMaster& rig) {
     return isWritten;
 }
 
-bool LoadFigureDialog(KavMaster& rig, bool redraw, int undo) {
+bool LoadFigureDialog(KavMaster& rig, bool undo) {
     if (!rig.records.record) return false;
     FileDialogs& dialogs = GetFileDialogs();
     dialogs.ShowFilter(dialogs.FigureFilter, false);
@@ -87,14 +87,14 @@ bool LoadFigureDialog(KavMaster& rig, bool redraw, int undo) {
         if (FileExists(path)) break;
         ReportFileError(path);
     }
-    const bool isLoaded = LoadFigureFile(rig, path, redraw, AskUser, undo != 0, loadChoice.LoadStructureFlag,
+    const bool isLoaded = LoadFigureFile(rig, path, true, AskUser, undo, loadChoice.LoadStructureFlag,
                                          loadChoice.LoadTwistsFlag);
     SplitDialogFileName(true);
     if (!isLoaded) return false;
     SaveTwistPosesToGlobals(rig);
     FigureFilePath = path;
     SaveSettingsFile();
-    if (redraw) RedrawNow();
+    RedrawNow();
     return true;
 }
 

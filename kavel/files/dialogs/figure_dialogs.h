@@ -5,7 +5,7 @@ namespace kavel {
 
 class KavMaster;
 
-bool LoadFigureDialog(KavMaster& rig, bool redraw, int flag);
+bool LoadFigureDialog(KavMaster& rig, bool undo);
 bool SaveFigureDialog(KavMaster& rig);
 
 }  // namespace kavel

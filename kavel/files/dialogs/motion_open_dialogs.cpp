@@ -105,7 +105,7 @@ static void OpenMotion(KavMaster& rig, const MotionOpenPanel& panel, int layer) 
 void KavMaster::LoadFileDlg() {
     if (!records.record) return;
     if (records.record->figureMode) {
-        LoadFigureDialog(*this, true, 1);
+        LoadFigureDialog(*this, true);
         return;
     }
     const bool isWhole = !IsClipEdited(*this);
@@ -135,7 +135,7 @@ int KavMaster::LoadMocapFile(const char* fileName, bool redraw, bool showMessage
     return LoadCaptureFile(*this, fileName, redraw, {.quiet = !showMessages, .askRange = option != 0});
 }
 
-int OpenCaptureFileDialog(KavMaster& rig, bool waitCursor) {
+int OpenCaptureFileDialog(KavMaster& rig) {
     if (!rig.records.record) return 0;
     static int lastIndex = 1;
     FileDialogs& dialogs = GetFileDialogs();
@@ -148,10 +148,10 @@ int OpenCaptureFileDialog(KavMaster& rig, bool waitCursor) {
     if (!ChooseFile(panel, {FileKindCode::Motion, FileKindCode::Bvh, FileKindCode::Markers})) return 0;
     lastIndex = dialogs.FileDialogRecord.nFilterIndex;
     const bool isLoaded =
-        LoadCaptureFile(rig, dialogs.CurrentFilePath, waitCursor,
+        LoadCaptureFile(rig, dialogs.CurrentFilePath, true,
                         {.askRange = true, .matchStructure = motionLoadOptions.MatchFileStructure != 0});
     SplitDialogFileName(true);
-    if (isLoaded && waitCursor) RedrawNow();
+    if (isLoaded) RedrawNow();
     return isLoaded;
 }
 

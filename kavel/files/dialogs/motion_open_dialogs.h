@@ -13,7 +13,7 @@ class KavMaster;
 // the feet's height are then chosen as before.
 std::string ChooseMotionFile(const MotionOpenPanel& panel, bool footstepsToo, int historyKind,
                              const std::string& present = "");
-int OpenCaptureFileDialog(KavMaster& rig, bool waitCursor);
+int OpenCaptureFileDialog(KavMaster& rig);
 void LoadLayerFileDlg(KavMaster& rig, int layer);
 
 }  // namespace kavel

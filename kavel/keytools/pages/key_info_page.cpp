@@ -274,7 +274,7 @@ void UpdateKeyInfoRollout(KavMaster& rig) {
     const KeyInfoSelection& shown = keyInfoSelection;
     const int now = GetCOREInterface()->GetTime();
     int maySet = 0, mayDelete = 0, third = 0;
-    GetKeyButtonStates(rig, maySet, mayDelete, third, false, true);
+    GetKeyButtonStates(rig, maySet, mayDelete, third);
     const auto enable = [](int bar, int button, bool on) {
         EnableToolbarButton(PageKeyInfo, bar, button, on);
     };
@@ -320,7 +320,7 @@ int IsKeyActionEnabled(KavMaster& rig, int action) {
     if (!rig.records.record) return 0;
     if (!GetMotionPanel().panelInterface) UpdateSelectedPart(rig);
     int maySet = 0, mayUpdate = 0, third = 0;
-    GetKeyButtonStates(rig, maySet, mayUpdate, third, false, true);
+    GetKeyButtonStates(rig, maySet, mayUpdate, third);
     if (action == rig_actions::SetKey) return maySet;
     if (action == rig_actions::SetPlantedKey || action == rig_actions::SetSlidingKey ||
         action == rig_actions::SetFreeKey) {

@@ -110,7 +110,7 @@ bool CycleClip(MixerMain& editor, int until) {
 }
 
 bool SetAnimationRange(MixerMain& editor) {
-    const Interval range = GetDisplayedInterval(editor, true);
+    const Interval range = GetDisplayedInterval(editor);
     if (range.IsEmpty() || range.Start() == range.End()) return false;
     if (range == GetCOREInterface()->GetAnimRange()) return false;
     GetCOREInterface()->SetAnimRange(range);

@@ -30,7 +30,7 @@ Interval WithMargin(const Interval& range) {
 }
 
 Interval GetPaddedInterval(const MixerMain& editor) {
-    const Interval range = GetDisplayedInterval(editor, true);
+    const Interval range = GetDisplayedInterval(editor);
     const double width = WidthOf(editor.windows.timeRuler) / editor.view.pixelsPerTick;
     const double start = range.IsEmpty() ? 0 : range.Start(), end = range.IsEmpty() ? 0 : range.End();
     const double missing = std::max(width - (end - start + 1), 0.0) / 2;
@@ -57,11 +57,11 @@ void SetVisibleRange(MixerMain& editor, int a, int b) {
 
 // ---- Ranges
 
-Interval GetDisplayedInterval(const MixerMain& editor, bool includeSelected) {
+Interval GetDisplayedInterval(const MixerMain& editor) {
     Interval all;
     editor.ForEachMixer([&](const BaseMixer& mixer) {
         Interval range;
-        mixer.ComputeInterval(range, includeSelected);
+        mixer.ComputeInterval(range, true);
         all += range;
     });
     return all;
@@ -105,7 +105,7 @@ void ZoomByWheel(MixerMain& editor, int delta) {
 
 void FitViewToRange(MixerMain& editor) {
     if (!editor.windows.window) return;
-    Interval range = GetDisplayedInterval(editor, true);
+    Interval range = GetDisplayedInterval(editor);
     range += GetCOREInterface()->GetAnimRange();
     if (range.IsEmpty()) return;
     range = WithMargin(range);
@@ -113,7 +113,7 @@ void FitViewToRange(MixerMain& editor) {
 }
 
 void ZoomExtents(MixerMain& editor) {
-    Interval range = GetDisplayedInterval(editor, true);
+    Interval range = GetDisplayedInterval(editor);
     if (range.IsEmpty()) range = GetCOREInterface()->GetAnimRange();
     if (range.IsEmpty()) return;
     range = WithMargin(range);

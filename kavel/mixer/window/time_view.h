@@ -5,7 +5,7 @@
 
 namespace kavel {
 
-Interval GetDisplayedInterval(const MixerMain& editor, bool includeSelected);
+Interval GetDisplayedInterval(const MixerMain& editor);
 void SetZoom(MixerMain& editor, float newPixelsPerTick);
 void BeginZoomAt(MixerMain& editor);
 void ZoomByWheel(MixerMain& editor, int delta);

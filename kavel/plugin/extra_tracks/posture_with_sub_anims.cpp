@@ -58,7 +58,7 @@ void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int 
         RunForwardKinematics(record, true);
         PoseRigAt(master, time);  // only its place in the scene, now
         const WaitingTracks waiting(*master.evaluation.postMatrices, keyedPart);
-        ApplySubAnimsToPosture(master, time, nullptr);
+        ApplySubAnimsToPosture(master, time);
     }
     master.evaluation.isEdited = wasEdited;
     master.evaluation.beingPosed = wasBeingPosed;

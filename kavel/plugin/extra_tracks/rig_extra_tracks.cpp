@@ -229,7 +229,7 @@ void ShowExtraTracks(KavMaster& master, bool on) {
         const bool wasBeingPosed = std::exchange(evaluation.beingPosed, true);
         if (on) {
             EvaluateSubAnims(master, t);
-            if (!evaluation.subAnimsScaled) ApplySubAnimsToPosture(master, t, nullptr);
+            if (!evaluation.subAnimsScaled) ApplySubAnimsToPosture(master, t);
         } else {
             TakeAllExtraTracksOff(master, t);
         }

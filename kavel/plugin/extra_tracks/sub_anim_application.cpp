@@ -355,7 +355,7 @@ Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, 
     return extra;
 }
 
-void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under) {
+void ApplySubAnimsToPosture(KavMaster& rig, int t) {
     if (!rig.evaluation.extraTrackContribution || !IsRigPosed(rig)) return;
     if (rig.modes.mixerMode) {  // which has no keys that say where hands and feet are held
         SkeletonRecord& mix = *rig.records.record;
@@ -373,7 +373,7 @@ void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under) {
             unsigned& movedLinks = rig.evaluation.postMatrices->Part(id)->movedLinks;
             for (int link = 0, links = CountAllLinks(*rig.records.record, id); link < links; ++link) {
                 INode* node = rig.GetNode(id, link);
-                if (!(movedLinks >> link & 1) || !node || (under && !node->IsBelow(under))) continue;
+                if (!(movedLinks >> link & 1) || !node) continue;
                 auto* control = GetPartController(rig, id, link);
                 if (control && control->subAnims && !action(*control, *node)) movedLinks &= ~(1u << link);
             }

@@ -53,7 +53,7 @@ class OnlyExtraTrack {
 
 // A node's place at a time. The whole rig is posed for the first node that is asked.
 void EvaluateSubAnims(KavMaster& rig, int t);
-void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* node);  // null: of all nodes
+void ApplySubAnimsToPosture(KavMaster& rig, int t);
 // The same of values that stand in no list of a node: turns in the node's axes, moves in the rig's space.
 void AddToPosture(KavMaster& rig, int t, const std::vector<ExtraTrackEffect>& added);
 

@@ -205,7 +205,7 @@ int KavMaster::ConvertFromBuffer() {
 }
 
 int KavMaster::PasteFromBuffer() {
-    return MayTakeCapture(*this) && PasteCaptureBuffer(*this, false);
+    return MayTakeCapture(*this) && PasteCaptureBuffer(*this);
 }
 
 bool KavMaster::IsKavelDeleted() {

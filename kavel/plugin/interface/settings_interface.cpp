@@ -146,7 +146,7 @@ void KavMaster::SetGravAccel(float acceleration) {
         UpdateFootstepMotion(base, -1, -1);
         TellRigChanged(*this, RigChange::Motion);
     } else if (base.footsteps.count > 0) {
-        RecomputeSelectedFootstepMotion(*this, true);
+        RecomputeSelectedFootstepMotion(*this);
     }
 }
 

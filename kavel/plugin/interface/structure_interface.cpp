@@ -335,7 +335,7 @@ void KavMaster::SetForeFeet(int on) {
     SkeletonRecord& record = *records.record;
     record.foreFeet = structureParams.foreFeet = on;
     LayoutBothHands(record);
-    UpdateHandObjectsForeFeet(*this);
+    UpdateHandObjects(*this, false);
     RunForwardKinematics(record, true);
     TellRigChanged(*this, RigChange::Structure);
 }
@@ -368,7 +368,7 @@ void KavMaster::SetKnuckles(int on) {
         UpdateHandFootBaseMatrix(arm.hand, record.scaledDisplay != 0);
     }
     for (int arm : {part::LeftArm, part::RightArm}) UpdateNodeObjectScale(*this, arm, kHandLink);
-    UpdateHandObjectsKnuckles(*this);
+    UpdateHandObjects(*this, true);
     LayoutBothHands(record);
     const int fingerNodes = GetLinkCount(record, part::LeftFingers) * GetNumFingers();
     for (int link = 0; link < fingerNodes; ++link) {

@@ -147,10 +147,10 @@ int CheckFootstepsAndKeys(KavMaster& rig, int kind, int ask) {
     return CheckFootstepSides(rig, kind) ? CheckKeyTimes(rig, kind, ask) : 1;
 }
 
-void RecomputeSelectedFootstepMotion(KavMaster& rig, bool showWaitCursor) {
+void RecomputeSelectedFootstepMotion(KavMaster& rig) {
     SkeletonRecord* record = rig.records.record;
     if (!record || record->figureMode) return;
-    const WaitCursor wait(showWaitCursor);
+    const WaitCursor wait;
     int first = -1, last = -1;
     for (int step = 0; step < record->footsteps.count; ++step) {
         if (!record->footsteps.startSelected.Test(step) && !record->footsteps.endSelected.Test(step))

@@ -7,7 +7,7 @@ class KavMaster;
 struct SkeletonRecord;
 
 int CheckFootstepsAndKeys(KavMaster& rig, int kind, int ask);  // 1: a problem was told and stays
-void RecomputeSelectedFootstepMotion(KavMaster& rig, bool showWaitCursor);
+void RecomputeSelectedFootstepMotion(KavMaster& rig);
 
 // Whether key times are in order; 0: they are, or were repaired.
 int CheckKeyTimes(KavMaster& rig, int kind, int ask);

@@ -75,15 +75,15 @@ bool MayKeyPart(KavMaster& rig, int part, int t, bool showMessage) {
     return MayKeyAtTimeWithFootsteps(rig, t, showMessage) && MayKeyLimbOnLayer(rig, part, showMessage);
 }
 
-bool FilterKeyableParts(KavMaster& rig, PartFlags& parts, bool showMessage, bool clearRefused) {
+bool FilterKeyableParts(KavMaster& rig, PartFlags& parts) {
     bool anyLeft = false, anyRefused = false;
     for (int part = 0; part < part::StandardCount; ++part) {
         if (!parts.parts[part]) continue;
         const bool isAccepted = MayKeyLimbOnLayer(rig, part, false);
         (isAccepted ? anyLeft : anyRefused) = true;
-        if (!isAccepted && clearRefused) parts.parts[part] = 0;
+        if (!isAccepted) parts.parts[part] = 0;
     }
-    if (anyRefused) Refuse(text::RetargetedLimbLocked, showMessage);
+    if (anyRefused) Refuse(text::RetargetedLimbLocked, true);
     const int xtras = rig.records.record ? GetXtraCount(*rig.records.record) : 0;
     return anyLeft || std::any_of(parts.xtras, parts.xtras + std::min<int>(xtras, std::size(parts.xtras)),
                                   [](int flag) { return flag != 0; });

@@ -10,7 +10,8 @@ struct PartFlags;
 // panels. A script is told why.
 void TellScriptWhyNot(KavMaster& rig);
 
-bool FilterKeyableParts(KavMaster& rig, PartFlags& parts, bool showMessage, bool clearRefused);
+// Leaves those that may be keyed; false: none. The user is told.
+bool FilterKeyableParts(KavMaster& rig, PartFlags& parts);
 bool MayKeyInCurrentMode(KavMaster& rig, bool showMessage);
 // By the figure, which would be spoilt if the rig were posed for its keys, by a motion flow, or by a mix, which new keys
 // would be lost with. The user is told.

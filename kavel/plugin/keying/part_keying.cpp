@@ -128,7 +128,7 @@ bool SetPartKey(KavMaster& rig, int t, const KeyCommand& command) {
     if (!isAllowed) return false;
     KeyRequest request;
     if (!CollectRequest(rig, command, request)) return true;
-    if (!FilterKeyableParts(rig, request.parts, true, true)) return false;
+    if (!FilterKeyableParts(rig, request.parts)) return false;
 
     std::optional<RigEdit> step;
     if (command.withUndo)
@@ -168,7 +168,7 @@ bool KeyPartsAt(KavMaster& rig, int t, int part, int link) {
     rig.edits.editedDuringDrag = 0;
     KeyRequest request;
     if (!MaySetKeys(rig, t) || !CollectRequest(rig, {part, link}, request) ||
-        !FilterKeyableParts(rig, request.parts, true, true))
+        !FilterKeyableParts(rig, request.parts))
         return false;
     SkeletonRecord& record = *rig.records.record;
     if (HasNoFootsteps(rig)) EnterFreeForm(rig);

@@ -98,7 +98,7 @@ KavMaster::KavMaster(int loading) {
     sources.hostObjects = std::make_unique<HostObjectAnims>(this);
     evaluation.savedTicksPerFrame = GetTicksPerFrame();
 
-    RegisterExitCallback(0);
+    RegisterExitCallback();
     ClassDescriptor(PluginClass::Master)->MakeAutoParamBlocks(this);
     ReadSettingsOnce();
     GetFootstepCopy().placementBoxStale = 0;

@@ -202,7 +202,7 @@ void OnSelectionNotification(void*, NotifyRecord*) {
     for (int i = 0; i < panel->SelectedCount(); ++i) {
         INode* node = panel->SelectedNode(i);
         if (!node->Controller()) continue;
-        if (KavMaster* master = GetNodeMaster(node)) UpdateCopyPasteRollout(*master, true);
+        if (KavMaster* master = GetNodeMaster(node)) UpdateCopyPasteRollout(*master);
         return;
     }
 }

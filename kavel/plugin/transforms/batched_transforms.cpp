@@ -85,14 +85,11 @@ void FinishKeys(SkeletonRecord& record) {
 
 }  // namespace
 
-void SetValuesQueue::AddTransform(int t, const PartTransformRecord& record, int commit, int method, int part,
-                                  int link) {
+void SetValuesQueue::AddTransform(int t, const PartTransformRecord& record, int part, int link) {
     SavedSetValues request;
     request.part = part;
     request.link = link;
     request.record = record;
-    request.commit = commit;
-    request.method = method;
     requests[t].push_back(request);
 }
 
@@ -152,7 +149,7 @@ void KavMaster::SetPartTransform(int t, const Matrix3& world, int part, int link
     if (!edits.batchOpen)
         SetPartValue(*this, part, link, t, request, 1, METHOD_RELATIVE, controller);
     else if (controller && TakesRequests(*this))
-        edits.setValuesQueue.AddTransform(t, request, 1, METHOD_RELATIVE, part, link);
+        edits.setValuesQueue.AddTransform(t, request, part, link);
 }
 
 void KavMaster::SetPartRotation(int t, Quat& rotation, int part, int link) {

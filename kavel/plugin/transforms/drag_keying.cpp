@@ -149,7 +149,7 @@ ChangedStrides FindClosedStrides(const FootprintTrack& former, const FootprintTr
     return {.span = {std::max(next - 1, 0), next, landed, landed}, .closesGap = true};
 }
 
-void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const RetimedParts& retimed) {
+void FollowRetimedKeys(SkeletonRecord& record, int draggedPart) {
     const OnOwnFigure own(record);
     FootprintTrack& footsteps = record.footsteps;
     const bool isLeg = draggedPart == part::LeftLeg || draggedPart == part::RightLeg;
@@ -203,7 +203,7 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
     RegroupLinkTrackKeys(master, false);  // footsteps follow the keys of whole legs
     if (retimed.clonesPlaced) MakeRotationsContinuous(record);
     if (!record.freeForm)
-        retimed.moveFootsteps ? FollowRetimedKeys(record, part, retimed) : RecordKeyFootstepPhases(record);
+        retimed.moveFootsteps ? FollowRetimedKeys(record, part) : RecordKeyFootstepPhases(record);
     if (record.layerBelow) return;
     for (LimbRecord* limb : retimed.limbs) FollowFormerPivots(record, *limb);
     if (retimed.moveFootsteps) Evaluate(master);

@@ -155,7 +155,7 @@ void PoseRig(KavMaster& master, int t, int part, bool follows) {
     evaluation.evalTime = t;
     EvaluateSubAnims(master, t);
     SelectPostureSource(master, t);
-    if (evaluation.extraTrackContribution) ApplySubAnimsToPosture(master, t, nullptr);
+    if (evaluation.extraTrackContribution) ApplySubAnimsToPosture(master, t);
     evaluation.isEdited = 0;
     evaluation.evalValid = isWhole && places.WereKnown() ? 1 : kPosedInPart;  // adding the extra tracks counts as an edit
     evaluation.beingPosed = false;

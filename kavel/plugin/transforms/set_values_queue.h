@@ -19,14 +19,12 @@ struct SavedSetValues {
     bool isRotation = false;
     Quat rotation;               // of a rotation request
     PartTransformRecord record;  // of all others
-    int commit = 1;
-    int method = 0;
 };
 
 struct SetValuesQueue {
     std::map<int, std::vector<SavedSetValues>> requests;  // by time, in the order of their arrival
 
-    void AddTransform(int t, const PartTransformRecord& record, int commit, int method, int part, int link);
+    void AddTransform(int t, const PartTransformRecord& record, int part, int link);
     void AddRotation(int t, const Quat& rotation, int part, int link);
     void Replay(KavMaster& master);  // and empties the queue
 };

@@ -168,7 +168,7 @@ TEST_F(CopyPasteEditing, ShowsWhatEachKindOfCopyOffers) {
     SetAnimating(0);
     EXPECT_EQ(Shown(copy_page::CopyNames), "");
     EnterFigureMode(rig);
-    UpdateCopyPasteRollout(rig, true);
+    UpdateCopyPasteRollout(rig);
     EXPECT_EQ(GetCopyCollections().currentCopyType, PostureCopy) << "a figure has no tracks";
     ExitFigureMode(rig, true);
 }

@@ -164,14 +164,14 @@ TEST_F(RigNodes, ShowTheMeshesOfTheirBodyStyle) {
     SkeletonRecord& record = *master.records.record;
     master.SetBodyType(0);
     record.knuckles = 1;
-    UpdateHandObjectsKnuckles(master);
+    UpdateHandObjects(master, true);
     auto kind = [&](int part, int link) { return GetSkelObject(master.GetNode(part, link))->kind; };
     EXPECT_EQ(kind(part::LeftArm, 3), 40);
     EXPECT_EQ(kind(part::RightArm, 3), 39);
     EXPECT_EQ(kind(part::LeftFingers, 3), 41);
     EXPECT_EQ(kind(part::LeftFingers, 4), 3);
     record.foreFeet = 1;
-    UpdateHandObjectsForeFeet(master);
+    UpdateHandObjects(master, false);
     EXPECT_EQ(kind(part::LeftFingers, 3), 38);
 }
 
