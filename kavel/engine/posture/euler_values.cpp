@@ -91,22 +91,18 @@ auto RefreshPose(const KeyList<Record>& list, int order, Record& pose, int time)
     };
 }
 
-// Where the middle angle is a right one the outer two turn about the same axis, as those of a body do that
-// faces along y. How they share that turn is open until a key tilts the part: the keys before it share it as
-// that one does, or the part would swing on its way there.
-template <typename Record, typename Get, typename GetRotation>
-void GoOnToFirstTilt(KeyList<Record>& list, int order, LinkPlace link, Get anglesOf, GetRotation rotationOf) {
+// Those of the first key that tilts the part. Where the middle angle is a right one the outer two turn about
+// the same axis, as those of a body do that faces along y. How they share that turn is open until then: keys
+// before it that shared it otherwise would make the part swing on its way there.
+template <typename Record, typename GetRotation>
+EulerAngles FindFirstTilt(const KeyList<Record>& list, int order, EulerAngles angles,
+                          GetRotation rotationOf) {
     constexpr float kRight = 0.001f;
-    const auto at = [&](int i) { return LoadVec(anglesOf(list.records[i])); };
-    const int count = int(list.records.size());
-    int tilted = 0;
-    while (tilted < count && std::abs(std::cos(at(tilted)[1])) < kRight) ++tilted;
-    if (tilted == count) return;
-    for (int i = tilted - 1; i >= 0; --i) {
-        const int next = list.track->NextKeyInLinkTracks(i, LinkTrackBit(link.linkTrack));
-        const EulerAngles angles = Continue(rotationOf(list.records[i]), at(next), order);
-        if (!AreSame(angles, at(i))) Store(angles, anglesOf(list.records.Edit(i)));
+    for (const Record& key : list.records) {
+        const EulerAngles tilted = Continue(rotationOf(key), angles, order);
+        if (std::abs(std::cos(tilted[1])) >= kRight) return tilted;
     }
+    return angles;
 }
 
 template <typename Record>
@@ -124,13 +120,13 @@ auto RefreshKeys(KeyList<Record>& list, int order, NewKeys newKeys) {
         for (int i = 0; i < int(before.size()); ++i) {
             const int former = track.PrevKeyInLinkTracks(i, LinkTrackBit(link.linkTrack));
             EulerAngles expected = LoadVec(anglesOf(list.records[former]));
+            if (former == i && newKeys.Contains(track.keys[i].time) && !newKeys.fromMotion)
+                expected = FindFirstTilt(list, order, expected, rotationOf);
             if (goesOn(former, i))
                 for (int a = 0; a < 3; ++a) expected[a] += before[i][a] - before[former][a];
             const EulerAngles angles = Continue(rotationOf(list.records[i]), expected, order);
             if (!AreSame(angles, before[i])) Store(angles, anglesOf(list.records.Edit(i)));
         }
-        if (newKeys.from <= newKeys.to && !newKeys.fromMotion)
-            GoOnToFirstTilt(list, order, link, anglesOf, rotationOf);
     };
 }
 
