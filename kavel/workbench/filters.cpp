@@ -163,10 +163,13 @@ void SettleFilteredRig(KavMaster& master, const std::set<int>& parts) {
 
 // ---- What rotation and position filters have in common.
 
-void BasicFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
+bool BasicFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
     const std::vector<int> keys = KeyTimesOf(track);
-    if (int(keys.size()) < kFewestKeys) return TellOnPromptLine(text::TooFewKeysToFilter);
-    if (!MayWrite(track)) return;
+    if (int(keys.size()) < kFewestKeys) {
+        TellOnPromptLine(text::TooFewKeysToFilter);
+        return false;
+    }
+    if (!MayWrite(track)) return false;
     // What a way does beyond the ends of the samples is a guess. They lie beyond what is written, but not
     // where the body stands still.
     const int half = calculator->GetWidth() / 2;
@@ -178,22 +181,25 @@ void BasicFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
         const Interval reached = ReachKeys(interval, keys);
         Rewrite(track, Interval(reached.Start() - margin, reached.End() + margin) & moving, interval);
     }
-    TellTrackFiltered(track);
+    return true;
 }
 
-void BasicFilter::Filter(KavSlaveControl& track, const Interval& range) {
+bool BasicFilter::Filter(KavSlaveControl& track, const Interval& range) {
     const std::vector<int> keys = KeyTimesOf(track);
     const auto first = std::lower_bound(keys.begin(), keys.end(), range.Start());
     const auto behind = std::upper_bound(keys.begin(), keys.end(), range.End());
-    if (int(keys.size()) < kFewestKeys || first >= behind) return TellOnPromptLine(text::TooFewKeysToFilter);
-    if (!MayWrite(track)) return;
+    if (int(keys.size()) < kFewestKeys || first >= behind) {
+        TellOnPromptLine(text::TooFewKeysToFilter);
+        return false;
+    }
+    if (!MayWrite(track)) return false;
     SaveUndo(*track.master, 0);
     EndAnchorOf(*track.master, track.part);
     Rewrite(track, Interval(keys.front(), keys.back()), Interval(*first, *(behind - 1)));
-    TellTrackFiltered(track);
+    return true;
 }
 
-void BasicFilter::FilterTrack(KavSlaveControl& track, bool selectedOnly) {
+bool BasicFilter::FilterTrack(KavSlaveControl& track, bool selectedOnly) {
     if (!selectedOnly) return Filter(track, Interval::AllTime());
     const std::vector<int> keys = KeyTimesOf(track);
     BitArray selected;
@@ -202,7 +208,7 @@ void BasicFilter::FilterTrack(KavSlaveControl& track, bool selectedOnly) {
     for (int i = 0; i < int(keys.size()); ++i) {
         if (selected.Test(i)) marks.push_back(keys[i]);
     }
-    if (!marks.empty()) Fix(track, marks);
+    return !marks.empty() && Fix(track, marks);
 }
 
 // ---- Rotations.

@@ -19,16 +19,17 @@ namespace kavel {
 class KavMaster;
 class KavSlaveControl;
 
+// Each tells whether it changed keys that their rig has yet to follow: see SettleFilteredRig.
 class BaseFixer {
   public:
     virtual ~BaseFixer() = default;
-    virtual void Fix(KavSlaveControl& track, const std::vector<int>& marks) = 0;  // marks are times, in order
+    virtual bool Fix(KavSlaveControl& track, const std::vector<int>& marks) = 0;  // marks are times, in order
 };
 
 class BaseFilter : public BaseFixer {
   public:
-    virtual void Filter(KavSlaveControl& track, const Interval& range) = 0;
-    virtual void FilterTrack(KavSlaveControl& track, bool selectedOnly) = 0;  // the keys that are selected
+    virtual bool Filter(KavSlaveControl& track, const Interval& range) = 0;
+    virtual bool FilterTrack(KavSlaveControl& track, bool selectedOnly) = 0;  // the keys that are selected
 };
 
 // One that samples the track for each frame, without its extra tracks, and lets a calculator work on that.
@@ -36,9 +37,9 @@ class BasicFilter : public BaseFilter {
   public:
     explicit BasicFilter(std::unique_ptr<BasicFilterCalculator> calculator) : calculator(std::move(calculator)) {}
 
-    void Fix(KavSlaveControl& track, const std::vector<int>& marks) override;
-    void Filter(KavSlaveControl& track, const Interval& range) override;
-    void FilterTrack(KavSlaveControl& track, bool selectedOnly) override;
+    bool Fix(KavSlaveControl& track, const std::vector<int>& marks) override;
+    bool Filter(KavSlaveControl& track, const Interval& range) override;
+    bool FilterTrack(KavSlaveControl& track, bool selectedOnly) override;
 
   protected:
     // Whether the keys of the track may change; tells the user why not.
@@ -100,10 +101,12 @@ class AngleFilter : public BaseFilter {
     AngleFilter(std::unique_ptr<BaseFilter> rotations, std::unique_ptr<BaseFilter> angles)
         : rotations(std::move(rotations)), angles(std::move(angles)) {}
 
-    void Fix(KavSlaveControl& track, const std::vector<int>& marks) override { For(track).Fix(track, marks); }
-    void Filter(KavSlaveControl& track, const Interval& range) override { For(track).Filter(track, range); }
-    void FilterTrack(KavSlaveControl& track, bool selectedOnly) override {
-        For(track).FilterTrack(track, selectedOnly);
+    bool Fix(KavSlaveControl& track, const std::vector<int>& marks) override {
+        return For(track).Fix(track, marks);
+    }
+    bool Filter(KavSlaveControl& track, const Interval& range) override { return For(track).Filter(track, range); }
+    bool FilterTrack(KavSlaveControl& track, bool selectedOnly) override {
+        return For(track).FilterTrack(track, selectedOnly);
     }
 
   private:

@@ -39,8 +39,8 @@ std::vector<int> KeysAround(KavSlaveControl& track, const std::vector<int>& mark
 
 }  // namespace
 
-void RemoveKeysFixer::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
-    if (marks.empty() || !track.master) return;
+bool RemoveKeysFixer::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
+    if (marks.empty() || !track.master) return false;
     const OurBaseAnalysis* analysis = track.curveHandler->GetAnalysisResult();
     const std::vector<int> allMarks = analysis && !analysis->GetResults().empty() ? analysis->GetResults() : marks;
     const bool isAlone = allMarks.size() == 1 && allMarks.front() == marks.front();
@@ -53,6 +53,7 @@ void RemoveKeysFixer::Fix(KavSlaveControl& track, const std::vector<int>& marks)
     for (const int t : removed) {
         if (deleteKeys) track.AddNewKey(t, 0);
     }
+    return false;  // the track did all of that as its own edits
 }
 
 }  // namespace kavel

@@ -7,7 +7,7 @@ namespace kavel {
 
 class RemoveKeysFixer : public BaseFixer {
   public:
-    void Fix(KavSlaveControl& track, const std::vector<int>& marks) override;
+    bool Fix(KavSlaveControl& track, const std::vector<int>& marks) override;
 
     int deleteKeys = 0;     // 1: they stay, with the motion that runs without them
     int intervalWidth = 0;  // in frames, around each mark; 0: keys at the marks alone

@@ -13,7 +13,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/resources.h"
-#include "kavel/workbench/track_repairs.h"
 
 namespace kavel {
 namespace {
@@ -33,34 +32,34 @@ LimbRecord* BeginKneeEdit(KavSlaveControl& track) {
 
 // ---- Wobble.
 
-void KneeWobbleFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
+bool KneeWobbleFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
     LimbRecord* leg = BeginKneeEdit(track);
-    if (!leg) return;
+    if (!leg) return false;
     std::vector<int> found = CollectKneeWobbleTimes(*leg, limits.Among(0, track.NumKeys() - 1));
     std::erase_if(found, [&marks](int t) { return std::find(marks.begin(), marks.end(), t) == marks.end(); });
     RemoveKneeWobble(*track.master->records.record, *leg, found);
-    TellTrackFiltered(track);
+    return true;
 }
 
-void KneeWobbleFilter::Filter(KavSlaveControl& track, const Interval& range) {
+bool KneeWobbleFilter::Filter(KavSlaveControl& track, const Interval& range) {
     LimbRecord* leg = BeginKneeEdit(track);
     int first = 0, last = 0;
     GetFirstLastKeyTimes(track, range, first, last);
-    if (!leg || first == last) return;
+    if (!leg || first == last) return false;
     RemoveKneeWobble(*track.master->records.record, *leg,
                      CollectKneeWobbleTimes(*leg, limits.Among(first, last)));
-    TellTrackFiltered(track);
+    return true;
 }
 
-void KneeWobbleFilter::FilterTrack(KavSlaveControl& track, bool) {
-    Filter(track, Interval::AllTime());
+bool KneeWobbleFilter::FilterTrack(KavSlaveControl& track, bool) {
+    return Filter(track, Interval::AllTime());
 }
 
 // ---- Extension.
 
-void KneeExtensionFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
+bool KneeExtensionFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
     LimbRecord* leg = BeginKneeEdit(track);
-    if (!leg) return;
+    if (!leg) return false;
     const int lastKey = track.NumKeys() - 1;
     const SharedList<Key>& keys = leg->keys.track->keys;
     int reached = lastKey;  // the stretches of keys around the marks join
@@ -72,20 +71,20 @@ void KneeExtensionFilter::Fix(KavSlaveControl& track, const std::vector<int>& ma
         reached = to;
         FixKneeExtension(*track.master->records.record, *leg, from, to, limits.kneeAngle * kRadiansPerDegree);
     }
-    TellTrackFiltered(track);
+    return true;
 }
 
-void KneeExtensionFilter::Filter(KavSlaveControl& track, const Interval& range) {
+bool KneeExtensionFilter::Filter(KavSlaveControl& track, const Interval& range) {
     LimbRecord* leg = BeginKneeEdit(track);
     int first = 0, last = 0;
     GetFirstLastKeyTimes(track, range, first, last);
-    if (!leg || first == last) return;
+    if (!leg || first == last) return false;
     FixKneeExtension(*track.master->records.record, *leg, first, last, limits.kneeAngle * kRadiansPerDegree);
-    TellTrackFiltered(track);
+    return true;
 }
 
-void KneeExtensionFilter::FilterTrack(KavSlaveControl& track, bool) {
-    Filter(track, Interval::AllTime());
+bool KneeExtensionFilter::FilterTrack(KavSlaveControl& track, bool) {
+    return Filter(track, Interval::AllTime());
 }
 
 }  // namespace kavel

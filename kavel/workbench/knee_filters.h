@@ -11,9 +11,9 @@ namespace kavel {
 class KneeWobbleFilter : public BaseFilter {
   public:
     explicit KneeWobbleFilter(const KneeWobbleLimits& limits) : limits(limits) {}
-    void Fix(KavSlaveControl& track, const std::vector<int>& marks) override;
-    void Filter(KavSlaveControl& track, const Interval& range) override;
-    void FilterTrack(KavSlaveControl& track, bool selectedOnly) override;
+    bool Fix(KavSlaveControl& track, const std::vector<int>& marks) override;
+    bool Filter(KavSlaveControl& track, const Interval& range) override;
+    bool FilterTrack(KavSlaveControl& track, bool selectedOnly) override;
 
   private:
     KneeWobbleLimits limits;
@@ -23,9 +23,9 @@ class KneeWobbleFilter : public BaseFilter {
 class KneeExtensionFilter : public BaseFilter {
   public:
     explicit KneeExtensionFilter(const KneeExtensionLimits& limits) : limits(limits) {}
-    void Fix(KavSlaveControl& track, const std::vector<int>& marks) override;
-    void Filter(KavSlaveControl& track, const Interval& range) override;
-    void FilterTrack(KavSlaveControl& track, bool selectedOnly) override;
+    bool Fix(KavSlaveControl& track, const std::vector<int>& marks) override;
+    bool Filter(KavSlaveControl& track, const Interval& range) override;
+    bool FilterTrack(KavSlaveControl& track, bool selectedOnly) override;
 
   private:
     KneeExtensionLimits limits;

@@ -1,8 +1,7 @@
 #include "kavel/workbench/track_repairs.h"
 
-#include <algorithm>
+#include <map>
 #include <set>
-#include <utility>
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -25,14 +24,11 @@ struct RunProgress {
 };
 RunProgress progress;
 
-struct FilteredRig {
-    KavMaster* rig;
-    std::set<int> parts;
-};
-std::vector<FilteredRig> filteredRigs;  // in the run in hand
-
-void SettleFilteredRigs() {
-    for (const auto& [rig, parts] : std::exchange(filteredRigs, {})) SettleFilteredRig(*rig, parts);
+void SettleRigsOf(const std::vector<KavSlaveControl*>& filtered) {
+    std::map<KavMaster*, std::set<int>> parts;
+    for (const KavSlaveControl* track : filtered) parts[track->master].insert(track->part);
+    for (const KavSlaveControl* track : filtered)
+        if (const auto rig = parts.extract(track->master)) SettleFilteredRig(*rig.key(), rig.mapped());
 }
 
 // One undo step, the wait cursor and, for long work, a progress display.
@@ -59,12 +55,6 @@ unsigned DoNothing(void*) {
 
 }  // namespace
 
-void TellTrackFiltered(KavSlaveControl& track) {
-    auto filtered = std::ranges::find(filteredRigs, track.master, &FilteredRig::rig);
-    if (filtered == filteredRigs.end()) filtered = filteredRigs.insert(filtered, {track.master, {}});
-    filtered->parts.insert(track.part);
-}
-
 void ShowRepairProgress(float fraction) {
     if (progress.tracks == 0) return;
     Interface* host = GetCOREInterface();
@@ -77,27 +67,29 @@ void ShowRepairProgress(float fraction) {
 void FixTracks(BaseFixer& fixer, const std::vector<MarkedTrack>& tracks) {
     if (tracks.empty()) return;
     RepairRun run(text::Fix, tracks.size());
+    std::vector<KavSlaveControl*> filtered;
     for (const MarkedTrack& marked : tracks) {
         TVCurveHandler& handler = *marked.track->curveHandler;
         if (theHold.Holding() && handler.GetAnalysisResult()) theHold.Put(new FixerUndoRedo(*marked.track));
         if (!marked.marks.empty()) {
-            fixer.Fix(*marked.track, marked.marks);
+            if (fixer.Fix(*marked.track, marked.marks)) filtered.push_back(marked.track);
             handler.CreateGhostCurves();
         }
         run.TrackDone();
     }
-    SettleFilteredRigs();
+    SettleRigsOf(filtered);
 }
 
 void FilterTracks(BaseFilter& filter, const std::vector<KavSlaveControl*>& tracks, const Interval* range) {
     if (tracks.empty()) return;
     RepairRun run(text::FilterTracks, tracks.size());
+    std::vector<KavSlaveControl*> filtered;
     for (KavSlaveControl* track : tracks) {
-        range ? filter.Filter(*track, *range) : filter.FilterTrack(*track, false);
+        if (range ? filter.Filter(*track, *range) : filter.FilterTrack(*track, false)) filtered.push_back(track);
         track->curveHandler->CreateGhostCurves();
         run.TrackDone();
     }
-    SettleFilteredRigs();
+    SettleRigsOf(filtered);
 }
 
 void ReduceTracks(KeyReducerFilter& reducer, const std::vector<KavSlaveControl*>& tracks, const Interval* range) {

@@ -19,10 +19,6 @@ void FixTracks(BaseFixer& fixer, const std::vector<MarkedTrack>& tracks);
 void FilterTracks(BaseFilter& filter, const std::vector<KavSlaveControl*>& tracks, const Interval* range);
 void ReduceTracks(KeyReducerFilter& reducer, const std::vector<KavSlaveControl*>& tracks, const Interval* range);
 
-// After a filter changed the track's keys. When the run is through its rig is settled, and everybody who
-// shows it hears.
-void TellTrackFiltered(KavSlaveControl& track);
-
 // Long work on the track in hand tells how far it is, from 0 to 1. Outside a run nothing happens.
 void ShowRepairProgress(float fraction);
 
