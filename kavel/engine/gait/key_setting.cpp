@@ -254,10 +254,12 @@ LimbKeyRecord MakeLimbKey(SkeletonRecord& record, LimbRecord& limb) {
     return key;
 }
 
-// Between a key and one that is planted there, a new key that leaves the hand or foot alone is planted, too.
-// It may not reach its place for a moment, and would stay where it is then.
-bool IsSetWhilePlanted(const KeyEdit& edit, const LimbRecord& limb) {
-    return !limb.newKeyKindSet && !edit.isPosed && StaysPlanted(limb, edit.key);
+// Whether a new key that leaves the hand or foot alone is planted, as the one behind it is: where that
+// doesn't reach its place for a moment, it would stay off it from then on. Elsewhere the key lets it be
+// moved.
+bool IsSetWhilePlanted(const KeyEdit& edit, LimbRecord& limb) {
+    return !limb.newKeyKindSet && !edit.isPosed && StaysPlanted(limb, edit.key) &&
+           !IsWhereKeyHoldsIt(edit.record, limb, limb.keys.records[edit.key - 1]);
 }
 
 // The first key that holds a hand or foot in its place has nothing to stay planted from. It stays where it is

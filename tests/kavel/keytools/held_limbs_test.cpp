@@ -195,7 +195,7 @@ TEST_F(HeldLimbs, KeepStillWhateverTheyDoBeforeAndAfter) {
     }
 }
 
-// The way to their place slid, and at the key they may not reach it.
+// At the key they may not reach their place. Where they do, they can still be moved.
 TEST_F(HeldLimbs, StayPlantedPastAKeyThatChangesNothing) {
     constexpr int STEP = TicksPerSecond / 3;
     for (const float rise : {0.f, 15.f}) {  // of the body: then they don't reach their place
@@ -206,16 +206,22 @@ TEST_F(HeldLimbs, StayPlantedPastAKeyThatChangesNothing) {
         rig.SetKavelPosition(start + Point3(0, 0, rise), 2 * STEP, body, 1);
         INode* foot = rig.GetNode(part::LeftLeg, 2);
         const Point3 place = PlaceOf(foot);
-        rig.SetSlidingKey(0, foot);
+        rig.SetFreeKey(0, foot);
         rig.SetKavelPosition(place + Point3(20, 0, 0), STEP, foot, 1);
         rig.SetSlidingKey(STEP, foot);
         rig.SetPlantedKey(3 * STEP, foot);
         std::vector<Point3> before;
         const auto placeAt = [&](int t) { return foot->WorldMatrix(t).Translation(); };
         for (int t = STEP; t <= 3 * STEP; t += STEP / 5) before.push_back(placeAt(t));
-        rig.SetKey(2 * STEP, foot, 0, 0, 0);
-        for (int t = STEP; t <= 3 * STEP; t += STEP / 5)
-            EXPECT_LT(Length(placeAt(t) - before[(t - STEP) / (STEP / 5)]), 0.1f) << rise << " at " << t;
+        for (int again : {0, 1}) {
+            rig.SetKey(2 * STEP, foot, 0, 0, 0);
+            for (int t = STEP; t <= 3 * STEP; t += STEP / 5)
+                EXPECT_LT(Length(placeAt(t) - before[(t - STEP) / (STEP / 5)]), 0.1f)
+                    << rise << " at " << t << " " << again;
+        }
+        const Point3 lifted = placeAt(2 * STEP) + Point3(0, 0, 10);
+        rig.SetKavelPosition(lifted, 2 * STEP, foot, 1);
+        if (rise == 0) EXPECT_LT(Length(placeAt(2 * STEP) - lifted), 0.1f);
     }
 }
 
