@@ -369,6 +369,16 @@ void KeyPart(KeyEdit& edit) {
     }
 }
 
+// Keys go along with footsteps that are retimed, and may lie between two frames then. Who poses the part at a
+// frame means the key right beside it: the part would go back to that within a frame. -1: there is none.
+int FindKeyBesideFrame(const KeyTrack& track, int time) {
+    if (time != RoundToFrame(time)) return -1;
+    const int near = GetTicksPerFrame() / 2;
+    const int key = track.FindKeyAtOrAfterTime(time - near + 1);
+    if (key == track.GetNumKeys() || track.keys[key].time >= time + near) return -1;
+    return track.keys[key].footstepLocked ? -1 : key;
+}
+
 void PreparePose(SkeletonRecord& record, int part, int time) {
     if (part == part::Head || part == part::Neck) record.headCurrent.neck = record.neck.current;
     RefreshPartEulerValues(record, part, time);
@@ -468,7 +478,7 @@ void FollowKey(SkeletonRecord& record, int part, LinkTrackSet linkTracks, int ti
 }  // namespace
 
 bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, LinkTrackSet linkTracks) {
-    const KeyTrack* track = GetPartKeyTrack(record, part);
+    KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track) return false;
     WidenToSharedLinkTracks(record, part, &linkTracks);
     const bool hasKey = track->HasKeyAtTime(time);
@@ -488,6 +498,12 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
         record.motionEndFrame = std::max(record.motionEndFrame, time);
     PreparePose(record, part, time);
     const bool isPosed = change != Change::Remove && IsPosedAnew(record, part, time);
+    const bool isNewPose = isPosed && !hasKey && !IsLegGroupPartId(part);
+    if (const int beside = isNewPose ? FindKeyBesideFrame(*track, time) : -1; beside >= 0) {
+        track->SetKeyTime(beside, time);
+        key = beside;
+        change = Change::Replace;
+    }
     KeyEdit edit{
         record, part, time, change, key, linkTracks, setting != SetKeyOnly && setting != RemoveKeyOnly};
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))

@@ -303,6 +303,20 @@ TEST(KeySetting, ABodyThatFacesAlongYBowsStraightByAngles) {
     }
 }
 
+// Retimed footsteps leave keys between frames. The part would go back to one within a frame.
+TEST(KeySetting, APoseAtAFrameTakesThePlaceOfAKeyRightBesideIt) {
+    for (const int apart : {-50, 50}) {
+        const auto figure = KeylessFigure();
+        for (const int time : {0, 10 * kFrame + apart, 20 * kFrame}) KeyAllParts(*figure, time);
+        EvaluatePosture(*figure, 10 * kFrame, 1);
+        figure->spine.current.rotations[0] = {0, 0, 0.6f, 0.8f};
+        SetPartKeyAtTime(*figure, part::Spine, 10 * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
+        const KeyTrack& spine = *figure->spine.keys.track;
+        ASSERT_EQ(spine.GetNumKeys(), 3) << apart;
+        EXPECT_EQ(spine.keys[1].time, 10 * kFrame) << apart;
+    }
+}
+
 TEST(KeySetting, KeysOneFingerAlone) {
     const auto figure = KeylessFigure();
     SeparateAllTracks(*figure);
