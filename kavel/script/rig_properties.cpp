@@ -235,6 +235,9 @@ void SetNumber(const ScriptRig& found, const NumberProperty& row, Name* property
     const double number = ValueToNumber(row.kind, value);
     ExpectInRange(row.name, number, row.low, row.high);
     if (row.gate == GateAfter) ExpectFigureMode(rig);
+    // Hands of another kind are made anew. Those that are of it already keep the sizes that they were given.
+    const bool isKindOfHands = row.kind == Switch && row.gate == GateAfter;
+    if (isKindOfHands && row.get(rig) == number) return;
     row.set(rig, number);
     if (row.kind == Whole && row.gate == GateAfter && int(row.get(rig)) != int(number))
         Warn(text::NotWithStructure, Name::intern(row.name));

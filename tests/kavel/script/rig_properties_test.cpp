@@ -56,6 +56,10 @@ TEST_F(RigProperties, ChangeTheStructureOfARigThatLivesOn) {
         {"com.fingers = 1; com.toes = 1; #[com.fingers, com.toes, com.tailLinks]", "#[1, 1, 0]"},
         {"com.knuckles = true; #[com.fingers, com.fingerLinks, com.shortThumb]", "#[5, 4, true]"},
         {"com.knuckles = false; #[com.fingers, com.fingerLinks, com.shortThumb]", "#[5, 4, false]"},
+        {"finger = kavel.getNode com #lfingers; kavel.setTransform finger #scale [14, 3, 2] false\n"
+         "size = kavel.getTransform finger #scale; com.knuckles = false; com.foreFeet = false\n"
+         "kavel.getTransform finger #scale == size",
+         "true"},
         {"com.fingers = 0; com.arms", "true"},
         {"com.arms = false; com.fingers = 3; #[com.arms, com.fingers]", "#[false, 0]"},
         {"com.calfTwistLinks = 2; #[com.Twists, com.calfTwistLinks, com.thighTwistLinks]", "#[true, 2, 0]"},
