@@ -30,8 +30,8 @@ enum class KeysOfTransitions { Merge, Stay };
 template <typename List>
 void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times,
                                    const RetimedFootsteps& retimed, KeysOfTransitions merged) {
+    constexpr int kStride = 15 * kGaitFrame, kMuchLess = 3;
     const int count = int(times.size());
-    int posedPeriod = -1;
     for (int i = 0; i < list.track->GetNumKeys(); ++i) {
         const Key& key = list.track->keys[i];
         const int index = key.footstepIndex;
@@ -43,17 +43,15 @@ void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, 
         const bool stays = i > 0 && key.footstepLocked == 0 && adaptLocks[AdaptLockTime] &&
                            length != former.length && index != count - 1;
         if (stays) continue;
-        // Of the poses over footsteps that are gone only the first one stays once that gap is closed: the
-        // body would leap from one to the next. What he carries stays in the same hand.
-        constexpr int kStep = 10 * kGaitFrame, kMuchLess = 3;
-        const bool isGapClosed =
-            former.support == 0 && former.length > kStep && kMuchLess * (end - start) < former.length;
-        const bool isPose = key.posedBy == PosedBy::Animator && !std::is_same_v<List, PropKeyList>;
-        if (isPose && std::exchange(posedPeriod, index) == index && isGapClosed) {
-            list.DeleteKey(i--);
-            continue;
-        }
-        const double offset = double(key.footstepFraction) * former.length;
+        // A gap that closes has no time for several poses: a hand would whirl through them. They come to lie
+        // at one time, where the last one stays.
+        const auto isPoseThere = [index](const Key& other) {
+            return other.footstepIndex == index && other.posedBy == PosedBy::Animator;
+        };
+        const bool closes = former.support == 0 && length < kStride && kMuchLess * length < former.length;
+        const bool isOneOfSeveral =
+            closes && isPoseThere(key) && std::ranges::count_if(list.track->keys, isPoseThere) > 1;
+        const double offset = (isOneOfSeveral ? 0.5 : double(key.footstepFraction)) * former.length;
         if (index == count - 1)
             list.track->SetKeyTime(i, start + int(length * double(key.footstepFraction) + kRoundingError));
         else if (merged == KeysOfTransitions::Merge && std::abs(offset) < 1 && !IsRecorded(*list.track, i))

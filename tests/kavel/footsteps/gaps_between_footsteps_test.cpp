@@ -220,8 +220,7 @@ TEST_F(WalkingRig, KicksBesideAGapThatIsClosedWhereItBeginsToRun) {
     }
 }
 
-// They come one by one, and far from the others until then.
-TEST_F(WalkingRig, StaysUprightWhereGapsAreClosed) {
+void DefineEditsOfRows() {
     run_script(R"(
         function addRow count gait stride rise {
             rig.footstepMode = true
@@ -279,6 +278,11 @@ TEST_F(WalkingRig, StaysUprightWhereGapsAreClosed) {
             putOff first (0f - time)
             rig.footstepMode = false
         })");
+}
+
+// They come one by one, and far from the others until then.
+TEST_F(WalkingRig, StaysUprightWhereGapsAreClosed) {
+    DefineEditsOfRows();
     const struct {
         const char* name;
         const char* edit;
@@ -291,7 +295,7 @@ TEST_F(WalkingRig, StaysUprightWhereGapsAreClosed) {
         {"in a run beside a rest", "addRow 10 #run 1.33 0; rest 4 60f; closeGap 3 2", 0.8f},
         {"in time alone", "addRow 5 #run 1.44 0; addRow 5 #walk 0.66 0; leap 5 2 20f", 0.6f},
         {"behind a pose", "addRow 12 #walk 0.75 0; pose 50f 10 0; closeGap 5 4", 0.85f},
-        {"with poses over them", "addRow 12 #walk 0.75 0; pose 50f 0 3; pose 62f 0 30; closeGap 4 2", 0.85f},
+        {"with poses over them", "addRow 12 #walk 0.75 0; pose 50f 0 30; pose 62f 0 3; closeGap 4 2", 0.85f},
         {"in a run beside a pose", "addRow 10 #run 1.33 0; pose 74f 10 0; closeGap 5 2", 0.8f},
     };
     for (const auto& gap : gaps) {
@@ -309,6 +313,42 @@ TEST_F(WalkingRig, StaysUprightWhereGapsAreClosed) {
                 << "frame " << t / FRAME;
         }
     }
+}
+
+// There is no time to go through all of them. Behind the gap nothing brings a ponytail back.
+TEST_F(WalkingRig, GoesOnFromTheLastOfItsPosesOverAGapThatIsClosed) {
+    DefineEditsOfRows();
+    run_script(R"(
+        rig = (kavel.createNew 180 0 [0, 0, 0] ponytail1Links:2).controller
+        addRow 12 #walk 0.75 0
+        kavel.newFootprintKeys rig
+        rig.footstepMode = false
+        hand = kavel.getNode rig #rarm link:4
+        hair = kavel.getNode rig #pony1 link:1
+        function raise time turn {
+            within animate:true time:time {
+                p = hand.position
+                kavel.setTransform hand #pos [p[1] + 10, p[2], p[3] + 40] true
+                kavel.setTransform hair #rotation turn true
+            }
+        }
+        raise 50f (quat 0 0 0 1)
+        raise 64f (quat 0 0.6 0 0.8)
+        rig.footstepMode = true
+    )");
+    INode* const hand = run_script("hand")->as_node();
+    KavMaster& walker = *GetNodeMaster(hand);
+    const auto placeAt = [](INode* node, int t) { return node->WorldMatrix(t).Translation(); };
+    const auto hairAtEnd = [&] {
+        const int end = walker.records.record->footsteps.GetEndTime();
+        return placeAt(walker.GetNode(part::Pony1, 1), end) - placeAt(walker.GetNode(part::Head, 0), end);
+    };
+    const Point3 posed = hairAtEnd();
+    run_script("closeGap 4 2");
+    EXPECT_LT(Length(hairAtEnd() - posed), 1);
+    for (int t = FRAME; t < 100 * FRAME; t += FRAME)
+        EXPECT_LT(Length(placeAt(hand, t + FRAME) + placeAt(hand, t - FRAME) - placeAt(hand, t) * 2), 10)
+            << "frame " << t / FRAME;
 }
 
 TEST_F(WalkingRig, GetsMotionForNewFootstepsAfterOthersMovedIntoAGap) {
