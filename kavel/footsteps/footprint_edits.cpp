@@ -208,7 +208,6 @@ bool FootprintControl::ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit
     FootstepChanges changes;
     changes.first = changed.first;
     changes.last = changed.last;
-    changes.endChanged = !track.transitions.empty() && track.transitions.back().time != record.motionEndFrame;
     track.SaveTransitions();
     track.Rebuild();
     changes.regenerates = !track.TransitionsUnchanged();

@@ -47,7 +47,7 @@ void AddMissingKeys(SkeletonRecord& record, const FootstepChanges& changes) {
     int from = 0, to = 0;
     GetFootstepRangeTimes(record, changes.first, std::min(changes.last, record.footsteps.count - 1), &from,
                           &to);
-    RegenerateMotion(record, from, to, changes.endChanged ? TakenKeys::MissingToEnd : TakenKeys::Missing);
+    RegenerateMotion(record, from, to, TakenKeys::Missing);
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);
     record.footsteps.StoreEndTime(record);

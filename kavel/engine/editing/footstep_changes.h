@@ -9,7 +9,6 @@ struct FootstepChanges {
     int first = 0;
     int last = 0;
     bool regenerates = false;  // the gait changed: the motion around the footsteps is made anew
-    bool endChanged = false;   // of the whole motion
     bool bodyStays = false;    // where its keys have it: these were edited, and the footsteps found from them
 };
 

@@ -194,7 +194,7 @@ void MergeRegeneratedMotion(SkeletonRecord& record, SkeletonRecord& regenerated,
     GenerateFootstepAnimation(regenerated);
 
     FootstepChangeRange& range = out.changeRange;
-    if (range.end == record.motionEndFrame && taken != TakenKeys::Missing) range.end = kFarBeyond;
+    if (range.end == record.motionEndFrame && taken == TakenKeys::All) range.end = kFarBeyond;
     MergeBodyAndLegsInRange(out, record, regenerated, taken);
     if (taken == TakenKeys::All)
         MergeUpperBodyInRange(out, record, regenerated);

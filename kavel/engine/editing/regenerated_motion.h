@@ -10,9 +10,8 @@ namespace kavel {
 struct AirbornePeriod;
 struct SkeletonRecord;
 
-// Of the new motion: all keys, in place of the former ones, or those that its gait needs beside them. Where
-// the motion ends otherwise now, these are missing up to its new end.
-enum class TakenKeys { All, Missing, MissingToEnd };
+// Of the new motion: all keys, in place of the former ones, or those that its gait needs beside them.
+enum class TakenKeys { All, Missing };
 
 // Generates footstep motion in the second record; out, whose change range says where the footsteps changed,
 // takes the keys inside the range from it and all others from the first record.
