@@ -51,7 +51,7 @@ void AddMissingKeys(SkeletonRecord& record, const FootstepChanges& changes) {
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);
     record.footsteps.StoreEndTime(record);
-    changes.bodyStays ? RefitComKeysToFootsteps(record) : ReapplyComKeysToFootsteps(record);
+    ReapplyComKeysToFootsteps(record);
     SampleLegsOverTransitions(record, record.footsteps.GetStartTime());
     StoreVerticalKeyHeights(record);
 }
@@ -67,9 +67,9 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (!AreKeysInOrder(record)) return false;
     EndWalksInAir(record, record.footsteps.savedTransitions);
     const OnOwnFigure own(record);  // held feet are solved for it, once they have their footsteps again
+    if (changes.bodyStays) RefitComKeysToFootsteps(record);
     if (changes.regenerates && record.footsteps.count > 0) AddMissingKeys(record, changes);
     if (!AreKeysInOrder(record)) return false;
-    if (changes.bodyStays) RefitComKeysToFootsteps(record);
     isWholeTrackMoved ? UpdateFootstepMotion(record, -1, -1)
                       : UpdateFootstepMotion(record, changes.first, changes.last);
     if ((changes.regenerates || retimed.isOtherGait) && !changes.bodyStays) RenewGait(record, retimed);
