@@ -249,6 +249,8 @@ void Mixer::FindPaths(int asked) {
         if (track.transitions.size() <= 1 || !group.filter.Get(part::Turn)) return;
         const LentSpine spine(group.filter, !group.filter.Get(part::Spine));
         TakePosture(*rest, [](int) { return true; }, mix);
+        for (const auto& played : track.transitions)  // their feet are asked for before they are posed here
+            TakePostureWithoutKeys(*restOfClips, played.clip->Motion());
         BuildTrackPath(*this, mix, group, track);
     });
     if (isMoved) EvaluateSubAnims(*master, asked);

@@ -174,7 +174,7 @@ class PathBuilding {
         for (int k = first; k < entering; ++k) {
             const BlendedClips at = PosesAt(TimeOf(k));
             if (at.weight <= 0 || at.weight >= 1) continue;
-            const std::array<bool, 2> stands = GetPlantedFeet(PosesAt(TimeOf(k - 1)), at);
+            const std::array<bool, 2> stands = GetPlantedFeet(clipFeet, PosesAt(TimeOf(k - 1)), at);
             for (int foot = 0; foot < 2; ++foot) {
                 int &from = feet.plantStart[foot], &until = feet.plantEnd[foot];
                 if (stands[foot]) {
@@ -190,7 +190,8 @@ class PathBuilding {
         }
         std::copy(stretch.path.begin(), stretch.path.end(), mix.flowPath.begin() + first);
         const auto pose = [&](int t) { mixer.EvaluateTransitionTrack(t, trackgroup, track, mix, false); };
-        stretch.slide = MeasureFootSlide(mix, feet, TimeOf(end), pose, [&](int t) { return PosesAt(t); });
+        stretch.slide = MeasureFootSlide(
+            mix, feet, TimeOf(end), pose, [&](int t) { return PosesAt(t); }, clipFeet);
         stretch.into = float(into - TimeOf(first)) / frame;
         const std::vector<Point>& way = stretch.slide.body;
         for (std::size_t k = 0; k < stretch.path.size() && !way.empty(); ++k) {
@@ -252,6 +253,7 @@ class PathBuilding {
     int into = 0, length = 0;  // of the transition: when it begins, and ticks
     float turn = 0;          // of the entered clip, against the one that is left
     std::shared_ptr<HeldFeet> held;
+    ClipFeet clipFeet;
 };
 
 }  // namespace

@@ -81,7 +81,7 @@ BlendedClips GetBlendedClips(const Script& script, const ScriptMoment& at, float
             GetTransitionWeight(at)};
 }
 
-void StepAlongScript(Script& script, SkeletonRecord& record, int t, float strides) {
+void StepAlongScript(Script& script, SkeletonRecord& record, int t, float strides, ClipFeet& clipFeet) {
     const ScriptMoment at = FindScriptMoment(script, t);
     if (at.item < 0) return;
     const auto [from, to, weight] = GetBlendedClips(script, at, strides);
@@ -90,8 +90,8 @@ void StepAlongScript(Script& script, SkeletonRecord& record, int t, float stride
     record.flowPath[frame].position.y = GetGroundAt(script, at) - script.startPos.z;
     if (weight > 0 && weight < 1) {
         const ScriptMoment last = FindScriptMoment(script, t - GetTicksPerFrame());
-        RecordFootPlantTimes(script.items[at.item],
-                             GetPlantedFeet(GetBlendedClips(script, last, strides), {from, to, weight}), t);
+        const BlendedClips before = GetBlendedClips(script, last, strides);
+        RecordFootPlantTimes(script.items[at.item], GetPlantedFeet(clipFeet, before, {from, to, weight}), t);
     }
     if (at.plays) StoreItemPlacement(script.items[at.item], record, to);
 }
@@ -104,7 +104,8 @@ float GetStrides(const MoFlow& flow, SkeletonRecord& rig) {
 
 // A foot that stands in both clips of a transition stays where it is: what lies behind moves back by its
 // slide.
-void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::size_t first) {
+void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::size_t first,
+                     ClipFeet& clipFeet) {
     const std::vector<TransitionFeet> transitions = flow.GetTransitionFeet();
     const float strides = GetStrides(flow, record);
     FlowPathShifts shifts(record);
@@ -127,7 +128,7 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
         const auto clipsAt = [&](int t) { return GetBlendedClips(script, FindScriptMoment(script, t), strides); };
         shifts.Reach(feet.end - script.startFrame);
         const FootSlide& slide =
-            slides.emplace_back(MeasureFootSlide(record, feet, nextOf(i), pose, clipsAt));
+            slides.emplace_back(MeasureFootSlide(record, feet, nextOf(i), pose, clipsAt, clipFeet));
         const std::vector<Point>& offsets = slide.body;
         if (offsets.empty()) continue;
         shifts.Shift(feet.start - script.startFrame, offsets, slide.frame);
@@ -145,9 +146,10 @@ void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
     Script& script = *flow.activeScript;
     const int end = flow.GetEndFrame();
     const float strides = GetStrides(flow, record);
-    for (; t <= end; t += GetTicksPerFrame()) StepAlongScript(script, record, t, strides);
+    ClipFeet clipFeet;
+    for (; t <= end; t += GetTicksPerFrame()) StepAlongScript(script, record, t, strides, clipFeet);
     AlignFlowSampleRotations(record);  // feet are measured between frames, too
-    KeepPlantedFeet(flow, script, record, firstTransition);
+    KeepPlantedFeet(flow, script, record, firstTransition, clipFeet);
     BuildClipPathFromSamples(record);
     ComputeFlowSampleOffsets(record, record.clipPath);
 }

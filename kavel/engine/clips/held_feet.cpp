@@ -105,11 +105,9 @@ struct FeetWays {
     bool stands[2];  // neither is it lifted straight up
 };
 
-FeetWays GetFeetWays(const ClipMoment& moment, float threshold) {
-    Point before[2], now[2];
-    GetFootPivotPositions(*moment.clip, moment.before, before);
-    GetFootPivotPositions(*moment.clip, moment.time, now);
-    const bool areUp[2] = {IsOverBody(*moment.clip, now[0]), IsOverBody(*moment.clip, now[1])};
+FeetWays GetFeetWays(ClipFeet& clipFeet, const ClipMoment& moment, float threshold) {
+    const Point(&before)[2] = clipFeet.At(*moment.clip, moment.before).feet;
+    const auto& [now, areUp] = clipFeet.At(*moment.clip, moment.time);
     FeetWays feet;
     for (int foot = 0; foot < 2; ++foot) {
         Point& way = feet.ways[foot];
@@ -126,8 +124,8 @@ FeetWays GetFeetWays(const ClipMoment& moment, float threshold) {
     const float leg = ComputeLegLengths(*moment.clip);
     float lowest[2] = {now[0].y, now[1].y};
     for (int away = -kAround; away <= kAround; ++away) {
-        GetFootPivotPositions(*moment.clip, moment.time + away * kGaitFrame, before);
-        for (int foot = 0; foot < 2; ++foot) lowest[foot] = std::min(lowest[foot], before[foot].y);
+        const ClipFeet::Places& around = clipFeet.At(*moment.clip, moment.time + away * kGaitFrame);
+        for (int foot = 0; foot < 2; ++foot) lowest[foot] = std::min(lowest[foot], around.feet[foot].y);
     }
     for (int foot = 0; foot < 2; ++foot) {
         feet.rest[foot] = areUp[foot] ? 0 : GetContact(now[foot].y, lowest[foot], leg);
@@ -154,28 +152,18 @@ void StopHeldClip(const ClipMoment& before, ClipMoment& now) {
 
 std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, const std::vector<FeetPlaces>& feet,
                                       const TransitionFrames& frames,
-                                      const std::function<BlendedClips(int)>& clipsAt) {
+                                      const std::function<BlendedClips(int)>& clipsAt, ClipFeet& clipFeet) {
     const float threshold = frames.ThresholdFor(record), leg = ComputeLegLengths(record);
     std::vector<FrameSlide> slides(frames.count + 1);
     BlendedClips before = frames.Lengthen(clipsAt(frames.start));
-    FeetWays from, to;
-    const auto see = [&](const ClipMoment& last, const ClipMoment& now, FeetWays& feet) {
-        const bool isKnown = now.clip == last.clip && now.time == last.time && now.before == last.before;
-        if (!isKnown) feet = GetFeetWays(now, threshold);
-    };
-    see({}, before.from, from);
-    see({}, before.to, to);
     for (int k = 1; k <= frames.count; ++k) {
         BlendedClips clips = frames.Lengthen(clipsAt(frames.TimeOf(k)));
         StopHeldClip(before.from, clips.from);
         StopHeldClip(before.to, clips.to);
         clips.weight = std::max(before.weight, clips.weight);  // behind the transition it may be 0
-        see(before.to, clips.to, to);
+        const FeetWays to = GetFeetWays(clipFeet, clips.to, threshold);
         // The first clip may be gone: a held one follows alone.
-        if (before.weight >= 1)
-            from = to;
-        else
-            see(before.from, clips.from, from);
+        const FeetWays from = before.weight >= 1 ? to : GetFeetWays(clipFeet, clips.from, threshold);
         before = clips;
         FrameSlide& slide = slides[k];
         slide.weight = clips.weight;
@@ -205,13 +193,13 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, const std::vector<
 // foot that stands first, or that slides less where both do so at once. In each frame; empty: not at all.
 std::vector<Point> FollowPlantedFoot(const std::vector<FeetPlaces>& feet, int focus,
                                      const TransitionFrames& frames,
-                                     const std::function<BlendedClips(int)>& clipsAt) {
+                                     const std::function<BlendedClips(int)>& clipsAt, ClipFeet& clipFeet) {
     constexpr int kAtOnce = 3;  // frames: after a jump both feet land as one
     int from[2] = {0, 0}, until[2] = {0, 0};
     for (int k = 1; k <= frames.count; ++k) {
         const BlendedClips now = clipsAt(frames.TimeOf(k));
         if (now.weight <= 0 || now.weight >= 1) continue;
-        const std::array<bool, 2> stands = GetPlantedFeet(clipsAt(frames.TimeOf(k - 1)), now);
+        const std::array<bool, 2> stands = GetPlantedFeet(clipFeet, clipsAt(frames.TimeOf(k - 1)), now);
         for (int foot = 0; foot < 2; ++foot) {
             if (!stands[foot] || (from[foot] > 0 && until[foot] < k - 1)) continue;
             if (from[foot] == 0) from[foot] = k;
@@ -269,7 +257,8 @@ struct StepTime {
 // for it.
 Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slides,
                     const TransitionFrames& frames, int next, int foot,
-                    const std::function<BlendedClips(int)>& clipsAt, bool waits, StepTime time) {
+                    const std::function<BlendedClips(int)>& clipsAt, ClipFeet& clipFeet, bool waits,
+                    StepTime time) {
     constexpr int kFlight = 5;    // frames in the air that take a foot to its place
     constexpr int kSoon = 40;     // frames behind the transition: a foot waits no longer for its flight
     constexpr int kLongest = 20;  // frames: who takes off would stretch his legs only as he lands
@@ -295,7 +284,7 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
     const auto isInAir = [&](int k) {
         ClipMoment now = frames.Lengthen(clipsAt(frames.TimeOf(k))).to;
         StopHeldClip(clipsAt(frames.TimeOf(k - 1)).to, now);
-        return GetFeetWays(now, threshold).rest[foot] < 0.3f;
+        return GetFeetWays(clipFeet, now, threshold).rest[foot] < 0.3f;
     };
     const int last =
         waits ? int((next - frames.start - 1) / frames.length) : 0;  // then the next clip comes in
@@ -416,12 +405,22 @@ std::vector<Point> GetLegVectors(SkeletonRecord& record, const std::vector<Frame
 
 }  // namespace
 
-std::array<bool, 2> GetPlantedFeet(const BlendedClips& before, BlendedClips now) {
+const ClipFeet::Places& ClipFeet::At(SkeletonRecord& clip, int time) {
+    const auto [place, isNew] = known.try_emplace({&clip, time});
+    Places& places = place->second;
+    if (!isNew) return places;
+    GetFootPivotPositions(clip, time, places.feet);
+    for (int foot = 0; foot < 2; ++foot) places.areUp[foot] = IsOverBody(clip, places.feet[foot]);
+    return places;
+}
+
+std::array<bool, 2> GetPlantedFeet(ClipFeet& clipFeet, const BlendedClips& before, BlendedClips now) {
     const TransitionFrames frames({});  // a foot that comes down is still moving in a long one of the scene's
     StopHeldClip(before.from, now.from);
     now = frames.Lengthen(now);
     const float threshold = frames.ThresholdFor(*now.from.clip);
-    const FeetWays from = GetFeetWays(now.from, threshold), to = GetFeetWays(now.to, threshold);
+    const FeetWays from = GetFeetWays(clipFeet, now.from, threshold),
+                   to = GetFeetWays(clipFeet, now.to, threshold);
     return {from.stands[0] && to.stands[0], from.stands[1] && to.stands[1]};
 }
 
@@ -429,14 +428,14 @@ constexpr int kShortest = 2 * kGaitFrame;  // else the clips are cut together
 
 FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, int next,
                            const std::function<void(int)>& pose,
-                           const std::function<BlendedClips(int)>& clipsAt) {
+                           const std::function<BlendedClips(int)>& clipsAt, ClipFeet& clipFeet) {
     const TransitionFrames frames(feet);
     const std::vector<FeetPlaces> places = PoseFeet(record, frames, pose);
-    const std::vector<FrameSlide> slides = MeasureSlides(record, places, frames, clipsAt);
+    const std::vector<FrameSlide> slides = MeasureSlides(record, places, frames, clipsAt, clipFeet);
     std::vector<Point> steps(slides.size());
     FootSlide slide;
     slide.frame = frames.length;
-    slide.body = FollowPlantedFoot(places, feet.focus, frames, clipsAt);
+    slide.body = FollowPlantedFoot(places, feet.focus, frames, clipsAt, clipFeet);
     for (std::size_t k = 1; k < slide.body.size(); ++k) steps[k] = slide.body[k] - slide.body[k - 1];
     if (frames.count == 0 || feet.end - feet.start < kShortest) return slide;
     // Returns when it takes a step, or 0: as late as it can be done without being dragged along.
@@ -446,7 +445,8 @@ FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, i
         double drag = INFINITY;
         std::vector<Point> legs;
         const auto attempt = [&](bool waits) {
-            const Freedom freedom = FindFreedom(record, slides, frames, next, foot, clipsAt, waits, time);
+            const Freedom freedom =
+                FindFreedom(record, slides, frames, next, foot, clipsAt, clipFeet, waits, time);
             LegHold found = HoldFoot(slides, steps, foot, freedom, length);
             std::vector<Point> itsLegs = GetLegVectors(record, slides, foot, found, frames, pose);
             const double itsDrag = MeasureDrag(itsLegs, length, found.own);

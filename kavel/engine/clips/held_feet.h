@@ -4,6 +4,8 @@
 
 #include <array>
 #include <functional>
+#include <map>
+#include <utility>
 #include <vector>
 
 #include "kavel/engine/clips/path_steps.h"
@@ -22,6 +24,19 @@ struct BlendedClips {
     float weight = 0;
 };
 
+// Where the feet of clips are: each is posed once for a time. The clips stay as they are while this lives.
+class ClipFeet {
+  public:
+    struct Places {
+        Point feet[2];
+        bool areUp[2];  // high over the body
+    };
+    const Places& At(SkeletonRecord& clip, int time);
+
+  private:
+    std::map<std::pair<const SkeletonRecord*, int>, Places> known;
+};
+
 // What a leg adds to the way of its foot, against the body, in each frame from the transition on. Behind the
 // last one it goes on adding that.
 struct LegHold {
@@ -31,7 +46,7 @@ struct LegHold {
 
 // Those that stand in both clips, seen from the frame before. In a clip that has ended all stand that are
 // down; one that waits for its turn does as when it begins.
-std::array<bool, 2> GetPlantedFeet(const BlendedClips& before, BlendedClips now);
+std::array<bool, 2> GetPlantedFeet(ClipFeet& clipFeet, const BlendedClips& before, BlendedClips now);
 
 struct FootSlide {
     double frame = kGaitFrame;  // ticks, whatever the scene's are
@@ -45,7 +60,7 @@ struct FootSlide {
 // the record into its posture at a time.
 FootSlide MeasureFootSlide(SkeletonRecord& record, const TransitionFeet& feet, int next,
                            const std::function<void(int)>& pose,
-                           const std::function<BlendedClips(int)>& clipsAt);
+                           const std::function<BlendedClips(int)>& clipsAt, ClipFeet& clipFeet);
 
 // What the legs add along a path of several clips.
 class HeldFeet {

@@ -20,7 +20,8 @@ using TransitionSearch = RigTest;
 std::array<bool, 2> GetPlantedFeetAt(int t, SkeletonRecord& clip) {
     const int frame = GetTicksPerFrame();
     const ClipMoment before = {&clip, t - frame, t - 2 * frame}, now = {&clip, t, t - frame};
-    return GetPlantedFeet({before, before}, {now, now});
+    ClipFeet clipFeet;
+    return GetPlantedFeet(clipFeet, {before, before}, {now, now});
 }
 
 TEST_F(TransitionSearch, TakesNoFootThatFliesForOneThatStands) {
