@@ -7,14 +7,16 @@
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/motionflow/snippet.h"
 #include "kavel/motionflow/transition.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
 
 float GetStairsUp(const ScriptItem& item, const TranInfo& way, const ScriptItem& next) {
     const int halfway = way.length / 2;
+    const bool isCut = way.length <= GetTicksPerFrame();  // a recording that climbed would fall in one frame
     return MeasureStairsUp(*item.snippet->motion, GetOutgoingTime(way, halfway), *next.snippet->motion,
-                           GetIncomingTime(way, halfway), false);
+                           GetIncomingTime(way, halfway), isCut);
 }
 
 }  // namespace

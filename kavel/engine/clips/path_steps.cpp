@@ -8,6 +8,7 @@
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
@@ -18,6 +19,7 @@
 #include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
+#include "kavel/engine/structure/object_space_keys.h"
 
 namespace kavel {
 namespace {
@@ -150,11 +152,14 @@ float GetGroundUnder(SkeletonRecord& clip, int time) {
 
 float MeasureStairsUp(SkeletonRecord& left, int leftTime, SkeletonRecord& entered, int enteredTime,
                       bool withRecordings) {
-    constexpr float kLowestStair = 0.05f;  // of a leg
+    constexpr float kLowestStair = 0.05f, kDrift = 0.25f;  // of a leg
     const float leg = ComputeLegLengths(left);
     const auto groundOf = [&](SkeletonRecord& clip, int time) {
-        return withRecordings && clip.freeForm ? GetGroundUnder(clip, time)
-                                               : GetLowerFootstepHeightAt(clip.footsteps, time, leg);
+        if (!clip.freeForm) return GetLowerFootstepHeightAt(clip.footsteps, time, leg);
+        const bool stands = HoldsInAnyLayer(clip, part::LeftLeg) || HoldsInAnyLayer(clip, part::RightLeg);
+        if (!stands && !withRecordings) return 0.0f;
+        const float ground = GetGroundUnder(clip, time);
+        return stands || std::abs(ground) > kDrift * leg ? ground : 0;
     };
     const float step = groundOf(left, leftTime) - groundOf(entered, enteredTime);
     return std::abs(step) > kLowestStair * leg ? step : 0;

@@ -36,8 +36,8 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
 
 float GetGroundUnder(SkeletonRecord& clip, int time);  // where the feet of the clip are down
 
-// How much higher the ground is in the clip that is left: who climbed stairs there goes on up there. The
-// floor of a recording drifts, too, so its stairs count only where heights are to be kept.
+// How much higher the ground is in the clip that is left: who climbed stairs there goes on up there. Where no
+// key holds the feet of a recording its floor drifts, though by less than two stairs: these count on demand.
 float MeasureStairsUp(SkeletonRecord& left, int leftTime, SkeletonRecord& entered, int enteredTime,
                       bool withRecordings);
 

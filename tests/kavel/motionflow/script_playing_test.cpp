@@ -262,31 +262,34 @@ TEST_F(ScriptPlaying, LeavesAShortClipOnlyWhenItIsEntered) {
     EXPECT_GE(out.sourceStart, in.destStart + in.length);
 }
 
-// The floor of a recording drifts. A cycle is cut where it begins anew.
-TEST_F(ScriptPlaying, RepeatsARecordingAtItsOwnHeight) {
-    KavMaster& rig = MakeWalkingRig(8);
-    rig.ConvertToFreeForm(true);
-    SkeletonRecord& walk = *rig.records.record;
-    for (int leg : {part::LeftLeg, part::RightLeg}) ClearLimbObjectSpaceKeys(walk, leg);
-    float drift = 0;
-    for (VerticalKeyRecord& key : walk.verticalKeys.records.EditAll())
-        key.comHeight = key.height += drift += 0.1f;
-    MoFlow& flow = *rig.sources.moflow;
-    Snippet& clip = AddClip(flow, walk, "walk.kav");
-    flow.AddScript("walk", 1);
-    for (int i = 0; i < 3; ++i) flow.activeScript->AddSnippet(&clip);
-    flow.ActivateTransitions();
-    TranInfo& way = clip.GetTransitionTo(&clip)->tranInfos[0];
-    way.destStart = clip.start;
-    EnterMotionFlowMode(rig);
-    for (const int length : {10 * 160, 0}) {
-        way.sourceStart = clip.end - length;
-        way.length = length;
-        flow.ComputeAnimation(1, 0);
-        const auto heightIn = [&](int item) {
-            return Place(rig, part::Pelvis, 0, flow.activeScript->items[item].startTime + 40 * 160).z;
-        };
-        EXPECT_NEAR(heightIn(2), heightIn(0), 0.1f) << length;
+// Its floor drifts. Who climbed stairs would fall where a cycle is cut and begins anew.
+TEST_F(ScriptPlaying, RepeatsARecordingAtItsOwnHeightUnlessItIsCutUpTheStairs) {
+    for (const float rise : {12.f, 48.f}) {
+        KavMaster& rig = MakeWalkingRig(8);
+        rig.ConvertToFreeForm(true);
+        SkeletonRecord& walk = *rig.records.record;
+        for (int leg : {part::LeftLeg, part::RightLeg}) ClearLimbObjectSpaceKeys(walk, leg);
+        float height = 0;
+        for (VerticalKeyRecord& key : walk.verticalKeys.records.EditAll())
+            key.comHeight = key.height += height += rise / walk.verticalKeys.records.size();
+        MoFlow& flow = *rig.sources.moflow;
+        Snippet& clip = AddClip(flow, walk, "walk.kav");
+        flow.AddScript("walk", 1);
+        for (int i = 0; i < 3; ++i) flow.activeScript->AddSnippet(&clip);
+        flow.ActivateTransitions();
+        TranInfo& way = clip.GetTransitionTo(&clip)->tranInfos[0];
+        way.destStart = clip.start;
+        EnterMotionFlowMode(rig);
+        for (const int length : {10 * 160, 0}) {
+            way.sourceStart = clip.end - length;
+            way.length = length;
+            flow.ComputeAnimation(1, 0);
+            const auto heightIn = [&](int item) {
+                return Place(rig, part::Pelvis, 0, flow.activeScript->items[item].startTime + 40 * 160).z;
+            };
+            const float climbed = length == 0 && rise > 20 ? 2 * rise : 0;
+            EXPECT_NEAR(heightIn(2) - heightIn(0), climbed, 0.1f + 0.1f * climbed) << rise << ", " << length;
+        }
     }
 }
 
