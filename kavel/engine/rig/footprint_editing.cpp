@@ -118,17 +118,21 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
 
     switch (gait) {
         case Walking: {
+            const int swing = groundDuration - 2 * doubleSupport;
             if (!ownIsLatest) {
+                // Behind a motion that ends in mid-stride, as recordings do, this foot still has to swing.
                 const int start = other->End() - doubleSupport;
-                if (!own || start > own->End()) return start;
+                if (!own || start >= own->End() + swing * 3 / 4) return start;
             }
-            const bool mayAdjust =
-                other && !activeSteps.Test(steps[1 - side]) && (!ownIsLatest || own->start <= other->start);
+            // The other one waits for it, unless it already goes on.
+            const bool isLast = other && other == &sideLists[1 - side].back();
+            const bool mayAdjust = other && (isLast || !activeSteps.Test(steps[1 - side])) &&
+                                   (!ownIsLatest || own->start <= other->start);
             if (adjust && mayAdjust)
                 other->duration =
                     std::max(own->End() + groundDuration + GetTicksPerFrame() - other->start - doubleSupport,
                              2 * GetTicksPerFrame());
-            return own->End() + groundDuration - 2 * doubleSupport;
+            return own->End() + swing;
         }
         case Running:
             return (ownIsLatest ? own : other)->End() + airDuration;
