@@ -41,8 +41,8 @@ int InsertKeyOf(List& out, const List& regenerated, int i) {
 }
 
 // A new key, unless there is one at its time. Returns its place, -1: none.
-template <typename List>
-int TakeKey(List& out, const List& regenerated, int i, const NewRange& range) {
+template <typename List, typename Range>
+int TakeKey(List& out, const List& regenerated, int i, const Range& range) {
     const int time = regenerated.track->keys[i].time;
     return range.Contains(time) && !out.track->HasKeyAtTime(time) ? InsertKeyOf(out, regenerated, i) : -1;
 }
@@ -64,8 +64,8 @@ void KeepInterpolation(List& out, int place, const List& former) {
     key.selected = former.track->keys[same].selected;
 }
 
-template <typename List>
-void MergeKeys(List& out, const List& former, const List& regenerated, const NewRange& range) {
+template <typename List, typename Range>
+void MergeKeys(List& out, const List& former, const List& regenerated, const Range& range) {
     out.Assign(former);
     for (int i = int(out.records.size()) - 1; i >= 0; --i)
         if (range.Contains(out.track->keys[i].time)) out.DeleteKey(i);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 #include "kavel/engine/editing/merged_keys.h"
@@ -12,6 +13,30 @@
 
 namespace kavel {
 namespace {
+
+// A recorded foot goes on as it did up to where it lands, while it comes from the same footstep to the same
+// one. To another one it swings anew from where it left the ground.
+struct NewRangeOfLeg {
+    bool Contains(int time) const {
+        const int before = former.track->FindKeyAtOrBeforeTime(time);
+        if (before < 0 || !IsNobodys(former.track->keys[before])) return range.Contains(time);
+        const auto way = GetWay(range.footsteps, time);
+        FootstepChangeRange changed = range.range;
+        changed.start = std::min(changed.start, way.first) + 1;
+        return way != GetWay(formerSteps, time) && NewRange{changed, range.footsteps}.Contains(time);
+    }
+
+    std::pair<int, int> GetWay(const FootprintTrack& footsteps, int time) const {
+        int lifted = 0, landed = 0, from = 0, to = 0;
+        footsteps.GetSurroundingSteps(side, time - 1, &lifted, &landed, &from, &to);
+        return {lifted, landed};
+    }
+
+    const LimbKeyList& former;
+    const NewRange& range;
+    const FootprintTrack& formerSteps;
+    int side;
+};
 
 // Somebody may tap with a foot that stands, or lift it.
 void KeepPosesOnFootsteps(LimbKeyList& out, const LimbKeyList& former, const NewRange& range) {
@@ -98,8 +123,8 @@ void KeepPosesInAir(LimbKeyList& out, const LimbKeyList& former, const NewRange&
 }  // namespace
 
 void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
-                  const NewRange& range, int side) {
-    MergeKeys(out, former, regenerated, range);
+                  const NewRange& range, const FootprintTrack& formerSteps, int side) {
+    MergeKeys(out, former, regenerated, NewRangeOfLeg{former, range, formerSteps, side});
     if (former.records.empty()) return;
     KeepPosesOnFootsteps(out, former, range);
     KeepPosesAtStepEnds(out, former, range);

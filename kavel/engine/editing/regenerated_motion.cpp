@@ -117,6 +117,13 @@ void KeepPlaces(HorizontalKeyList& out, const SkeletonRecord& record, const Skel
     }
 }
 
+// A recorded body turns as it did, also where the way to new footsteps leads elsewhere.
+void KeepRecordedTurns(TurnKeyList& out, const TurnKeyList& regenerated) {
+    for (int k = 0; k < int(out.records.size()); ++k)
+        if (const Key& key = out.track->keys[k]; IsNobodys(key))
+            StoreTurnKeyOffset(out.records.Edit(k), key.time, regenerated);
+}
+
 void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
                              const SkeletonRecord& regenerated, TakenKeys taken) {
     const bool takesAll = taken == TakenKeys::All;
@@ -142,7 +149,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     for (int i = 0; i < 2; ++i) {
         LimbKeyList& keys = out.legs[i].keys;
         if (takesAll) {
-            MergeLegKeys(keys, record.legs[i].keys, regenerated.legs[i].keys, ofLegs, i);
+            MergeLegKeys(keys, record.legs[i].keys, regenerated.legs[i].keys, ofLegs, walk.footsteps, i);
         } else {
             keys.Assign(record.legs[i].keys);
         }
@@ -158,11 +165,13 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         const int place = TakeKey(out.horizontalKeys, regenerated.horizontalKeys, i, range);
         if (place >= 0) PutBesidePath(out.horizontalKeys, place);
     }
-    if (takesAll) {
-        KeepPlaces(out.horizontalKeys, record, regenerated, walk, range);
-    }
     mergePosed(out.turnKeys, record.turnKeys, regenerated.turnKeys);
     if (record.tailExists > 0) mergePosed(out.tail.keys, record.tail.keys, regenerated.tail.keys);
+    if (takesAll) {
+        KeepPlaces(out.horizontalKeys, record, regenerated, walk, range);
+        JoinBesidePath(out.horizontalKeys, ofBody.start, ofBody.end);
+        KeepRecordedTurns(out.turnKeys, regenerated.turnKeys);
+    }
 }
 
 void MergeUpperBodyInRange(SkeletonRecord& out, const SkeletonRecord& record,
@@ -207,6 +216,8 @@ FootstepSpan GetSpanToRenew(const SkeletonRecord& record, int first, int last) {
     FootstepSpan span{first, last, 0, 0};
     GetFootstepRangeTimes(record, first, last, &span.start, &span.end);
     const int joint = span.end;
+    const KeyTrack& path = *record.horizontalKeys.track;
+    if (IsRecorded(path, path.FindKeyAtOrBeforeTime(joint))) return span;
     for (int i = 0; i < record.footsteps.count; ++i) {
         if (record.footsteps.EntryOf(i).start > joint) continue;
         span.end = std::max(span.end, record.footsteps.EntryOf(i).End());

@@ -28,7 +28,7 @@ struct FootstepSpan {
 };
 
 // The feet come to the next footsteps from another side, and stay as they came until they leave them: these
-// belong to the span, too.
+// belong to the span, too. A recording goes on as soon as they have landed.
 FootstepSpan GetSpanToRenew(const SkeletonRecord& record, int first, int last);
 
 // All motion there, joined to that before and behind it. The other leg may keep its keys.

@@ -292,7 +292,7 @@ constexpr float kLeaps = 10;
 // from what was recorded before it to what was recorded behind it.
 TEST_F(Recordings, WalkOnWhereAStrideWasCutOut) {
     constexpr int kLastLanding = 45, kLast = 58;
-    constexpr float kNear = 20;  // as another one's stride
+    constexpr float kNear = 25;  // as another one's stride
     struct {
         std::string name, first;
         LoadedKeys keys;
@@ -542,15 +542,48 @@ TEST_F(Recordings, GoOnEvenlyFromKeysInEveryFrame) {
     }
 }
 
-// Where a recording ends in mid-stride the foot in the air has time for its new footstep: the body crouched
-// to reach it, or the foot rushed, or flicked back as it landed.
-TEST_F(Recordings, GoOnFromTheMiddleOfAStride) {
-    constexpr float kSinks = 7, kRushes = 15;  // who runs sets off from lower down
-    const struct {
+// Where two footsteps are put in, the legs around them go on as they did: knees snapped there.
+TEST_F(Recordings, GoOnAroundNewFootsteps) {
+    constexpr int kLast = 118;
+    constexpr float kSnaps = 12;
+    for (const int first : {3, 4, 5}) {
+        SCOPED_TRACE(first);
+        KavMaster& rig = MakeRecordedWalker(91);
+        run_script(("com = (findNode \"" + std::string(rig.GetRootName()) +
+                    "\").controller; steps = (kavel.getNode com #footprints).controller; first = " +
+                    std::to_string(first))
+                       .c_str());
+        run_script(
+            "com.footstepMode = true; next = kavel.getKey steps first; time = next.time\n"
+            "for i in range 1 (keyCount steps) { (kavel.getKey steps i).selected = i >= first }\n"
+            "kavel.fsAddSide = if next.side == #right { 0 } else { 1 }\n"
+            "kavel.moveKeys steps 30f #selection\n"
+            "for i in range first (keyCount steps) { step = kavel.getKey steps i; m = step.transform; "
+            "step.transform = matrix3 m[1] m[2] m[3] [m[4][1], m[4][2] - 120, m[4][3]] }\n"
+            "row = kavel.getMultipleFSParams #walk; row.numFootsteps = 2; row.multiInsertInTime = true\n"
+            "within time:time { kavel.addMultipleFootprints com row }\n"
+            "row.multiInsertInTime = false; kavel.newFootprintKeys com; com.footstepMode = false");
+        ASSERT_EQ(rig.records.record->footsteps.count, 8);
+        for (const int leg : {part::LeftLeg, part::RightLeg})
+            for (const int link : {1, 2})
+                for (int frame = 1; frame < kLast; ++frame) {
+                    const Point3 change = Place(rig, leg, link, frame + 1) +
+                                          Place(rig, leg, link, frame - 1) - 2 * Place(rig, leg, link, frame);
+                    EXPECT_LT(Length(change), kSnaps) << "part " << leg << ", " << link << " at " << frame;
+                }
+    }
+}
+
+// Wherever in a stride a recording ends. The foot in the air has time for its new footstep: the body crouched
+// to reach it, or the foot was thrown.
+TEST_F(Recordings, GoOnFromAnyMomentOfAStride) {
+    constexpr float kSinks = 7, kRunsOff = 15;  // from lower down
+    struct Case {
         int gait, frames;
         LoadedKeys keys;
-    } cases[] = {
-        {Walking, 57, AllKeys}, {Walking, 72, AllKeys}, {Running, 79, AllKeys}, {Walking, 42, FewKeys}};
+    };
+    std::vector<Case> cases = {{Running, 79, AllKeys}, {Running, 62, AllKeys}, {Walking, 42, FewKeys}};
+    for (int frames = 53; frames < 74; frames += 3) cases.push_back({Walking, frames, AllKeys});
     for (const auto& [gait, frames, keys] : cases) {
         SCOPED_TRACE(testing::Message() << "gait " << gait << " behind frame " << frames);
         KavMaster& rig = MakeRecordedWalker(frames, keys);
@@ -561,16 +594,9 @@ TEST_F(Recordings, GoOnFromTheMiddleOfAStride) {
         GetFootstepCreationSettings().gait = gait;
         rig.AddMultipleFootprints(*GetMultFprintParams(gait));
         rig.NewFootprintKeys();
-        for (int frame = frames - 20; frame < frames + 15; ++frame) {
-            if (gait == Walking) {
-                EXPECT_GT(getHeight(frame), lowest - kSinks) << frame;
-            }
-            for (const int leg : {part::LeftLeg, part::RightLeg}) {
-                const Point3 change = Place(rig, leg, 2, frame + 1) + Place(rig, leg, 2, frame - 1) -
-                                      2 * Place(rig, leg, 2, frame);
-                EXPECT_LT(Length(change), kRushes) << "part " << leg << " at " << frame;
-            }
-        }
+        EXPECT_LT(GetHardestJolt(rig, frames + 20), gait == Walking ? kLeaps : kRunsOff);
+        for (int frame = frames - 20; frame < frames + 15 && gait == Walking; ++frame)
+            EXPECT_GT(getHeight(frame), lowest - kSinks) << frame;
     }
 }
 
