@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "kavel/engine/editing/regenerated_motion.h"
+#include "kavel/engine/gait/body/body_key_lists.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/generated_angles.h"
@@ -16,7 +17,6 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/adapt_locks.h"
-#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -33,14 +33,16 @@ bool IsPartLocked() {
                                [](AdaptLock lock) { return adaptLocks[lock] != 0; });
 }
 
+bool HasRecordedKeys(const KeyTrack& track, const FootstepSpan& span) {
+    return std::ranges::any_of(track.keys, [&span](const Key& key) {
+        return span.start <= key.time && key.time <= span.end && IsNobodys(key);
+    });
+}
+
 bool HasRecordedKeys(const SkeletonRecord& record, const FootstepSpan& span) {
-    const auto isRecorded = [&span](const KeyTrack& track) {
-        return std::ranges::any_of(track.keys, [&span](const Key& key) {
-            return span.start <= key.time && key.time <= span.end && IsNobodys(key);
-        });
-    };
-    return isRecorded(*record.horizontalKeys.track) || isRecorded(*record.legs[0].keys.track) ||
-           isRecorded(*record.legs[1].keys.track);
+    return HasRecordedKeys(*record.horizontalKeys.track, span) ||
+           HasRecordedKeys(*record.legs[0].keys.track, span) ||
+           HasRecordedKeys(*record.legs[1].keys.track, span);
 }
 
 bool HasLegKeysOfGait(const SkeletonRecord& record, int from, int to) {
@@ -74,31 +76,35 @@ FootstepSpan GetSpanOfGait(const SkeletonRecord& record, const FootstepSpan& cha
     return span;
 }
 
-// Among recorded strides only the feet's ways over gaps that closed are the gait's. Nothing where it has
-// none.
-std::optional<FootstepSpan> FindSpanOfOwnWays(const SkeletonRecord& record, const ChangedStrides& changed) {
+// Among recorded strides only the feet's ways over gaps that closed are the gait's, and the body meanwhile.
+// Nothing where it has none.
+std::optional<FootstepSpan> TakeWaysFromRecording(SkeletonRecord& record, const ChangedStrides& changed) {
+    const auto take = [&record](KeyTrack& track, const FootstepSpan& span) {
+        for (Key& key : track.keys.EditAll())
+            if (span.start <= key.time && key.time <= span.end &&
+                !record.footsteps.IsInFreeFormPeriod(key.time))
+                key.posedBy = std::max(key.posedBy, PosedBy::Gait);
+    };
     std::optional<FootstepSpan> span;
-    for (const StepList& steps : record.footsteps.sideLists)
+    for (int side = 0; side < 2; ++side) {
+        const StepList& steps = record.footsteps.sideLists[side];
+        KeyTrack& leg = *record.legs[side].keys.track;
         for (std::size_t i = 0; i <= steps.size() && !steps.empty(); ++i) {
             FootstepSpan way = changed.span;
             way.start = (i > 0 ? steps[i - 1].End() : record.footsteps.GetStartTime()) + 1;
             way.end = (i < steps.size() ? steps[i].start : record.motionEndFrame) - 1;
             const bool isChanged = way.start <= changed.span.end + 1 && way.end >= changed.span.start - 1;
             if (!isChanged || way.start > way.end) continue;
-            if (!changed.closesGap && HasRecordedKeys(record, way)) continue;
+            const int since = std::max(way.start, changed.span.start) + 1;
+            const bool isPosed = record.footsteps.IsInFreeFormPeriod(since) || HasRecordedKeys(leg, way);
+            if (!changed.closesGap && isPosed) continue;
+            take(leg, way);
             if (span) way.start = std::min(way.start, span->start), way.end = std::max(way.end, span->end);
             span = way;
         }
+    }
+    if (span) ForEachGaitKeyList(record, [&](auto& list) { take(*list.track, *span); });
     return span;
-}
-
-void TakeFromRecording(SkeletonRecord& record, const FootstepSpan& span) {
-    ForEachKeyList(record, [&](auto& list) {
-        for (Key& key : list.track->keys.EditAll())
-            if (span.start <= key.time && key.time <= span.end &&
-                !record.footsteps.IsInFreeFormPeriod(key.time))
-                key.posedBy = std::max(key.posedBy, PosedBy::Gait);
-    });
 }
 
 class UpperBody {
@@ -126,10 +132,9 @@ void RenewGait(SkeletonRecord& record, const ChangedStrides& changed) {
     if (IsPartLocked() || !FollowsFootsteps(record)) return;
     FootstepSpan span = GetSpanOfGait(record, changed.span);
     if (HasRecordedKeys(record, span)) {
-        const std::optional<FootstepSpan> own = FindSpanOfOwnWays(record, changed);
+        const std::optional<FootstepSpan> own = TakeWaysFromRecording(record, changed);
         if (!own) return;
         span = *own;
-        TakeFromRecording(record, span);
     }
     if (span.end < record.motionEndFrame) span.end = std::min(span.end, record.motionEndFrame - 1);
     const UpperBody upperBody(record);

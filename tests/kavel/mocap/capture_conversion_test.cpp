@@ -625,6 +625,21 @@ TEST_F(Recordings, GoOnBehindNewStrides) {
         }
 }
 
+// The foot in the air was thrown back, to swing there anew. It comes to the same footstep as before.
+TEST_F(Recordings, LandBeforeACutAsTheyDid) {
+    constexpr int kLanding = 15;
+    constexpr float kNoticeable = 2;
+    KavMaster& rig = MakeRecordedWalker(91);
+    run_script(
+        "steps = (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller\n"
+        "for i in range 1 (keyCount steps) { (kavel.getKey steps i).duration = 8f }");
+    std::vector<Point3> former;
+    for (int frame = 0; frame <= kLanding; ++frame) former.push_back(Place(rig, part::LeftLeg, 2, frame));
+    CutOutStride("Kavel01", "3");
+    for (int frame = 0; frame <= kLanding; ++frame)
+        EXPECT_LT(Length(Place(rig, part::LeftLeg, 2, frame) - former[frame]), kNoticeable) << frame;
+}
+
 // Feet that have longer for their way went beyond the footstep, and the knee snapped as they came back.
 TEST_F(Recordings, LandOnFootstepsThatComeLater) {
     KavMaster& rig = MakeRecordedWalker(91);
