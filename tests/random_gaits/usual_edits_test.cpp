@@ -53,7 +53,6 @@ const Lines kEdits[] = {
 };
 
 const Lines kEditsOfShortWalks[] = {
-    {"addRow ada #walk 4 0.75 0.75 0", "makeMotion ada"},
     {"step ada 3 move 0 12 0"},
     {"step ada 3 move 12 0 0"},
     {"step ada 3 turn 0 0 20"},

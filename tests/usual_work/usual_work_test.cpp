@@ -106,6 +106,13 @@ const Work kDay[] = {
     {"two keys hold a crouch in a walk", kRunning, R"(
         go #walk 8
         for frame in #[46f, 51f] { move (kavel.getNode ada #vertical) [0, 0, -12] frame })"},
+    {"the spine is posed where footsteps were retimed", kWalking, R"(
+        go #walk 8
+        ada.footstepMode = true
+        step = kavel.getKey (stepsOf ada) 5
+        step.duration = step.duration + 2f
+        ada.footstepMode = false
+        turn (kavel.getNode ada #spine) (quat 0 0.2588 0 0.9659) 85f)"},
     {"a pose is pasted the other way round", kWalking, R"(
         go #walk 10
         poses = kavel.createCopyCollection ada "Poses"
@@ -177,6 +184,17 @@ const Work kDay[] = {
         record "person.bvh" 1
         leg = #[kavel.getNode ada #lleg link:1, kavel.getNode ada #lleg link:2, foot #lleg]
         KavFilter.advAngSmoothing leg 7 1 (interval 0f 90f))"},
+    {"a recording goes on", kWalking, R"(
+        mocap.endFrame = 68f
+        record "person.bvh" 1
+        go #walk 6)"},
+    {"two steps are put into a recording", kWalking, R"(
+        record "person.bvh" 1
+        insertSteps ada 3 2
+        makeMotion ada)"},
+    {"a gap closes in a recording", kWalking, R"(
+        record "person.bvh" 1
+        closeGap ada 4 2)"},
 
     // Clips
     {"recordings with a drifting floor flow", kDriftingFloor, R"(
