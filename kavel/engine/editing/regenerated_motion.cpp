@@ -18,7 +18,6 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/adapt_locks.h"
-#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -241,7 +240,6 @@ const SkeletonRecord& RegenerateMotion(SkeletonRecord& record, int from, int to,
 void RenewMotion(SkeletonRecord& record, const FootstepSpan& span, const std::array<bool, 2>& legs) {
     std::array<LimbKeyList, 2> former;
     for (int side = 0; side < 2; ++side) former[side].Assign(record.legs[side].keys);
-    const std::vector<AirbornePeriod> formerFlights = FindAirbornePeriods(record);
     RegenerateMotion(record, span.start, span.end, TakenKeys::All);
     for (int side = 0; side < 2; ++side)
         if (!legs[side]) record.legs[side].keys.Assign(former[side]);
@@ -251,25 +249,7 @@ void RenewMotion(SkeletonRecord& record, const FootstepSpan& span, const std::ar
     for (const Key& key : record.horizontalKeys.track->keys)
         if (key.posedBy == PosedBy::Animator && span.start <= key.time && key.time <= span.end)
             FollowPosesAside(record, {key.time, key.time});
-    FlyEvenly(record, [&](const AirbornePeriod& flight) {
-        const auto isSame = [&flight](const AirbornePeriod& other) {
-            return other.liftOffTime == flight.liftOffTime && other.landingTime == flight.landingTime;
-        };
-        return flight.liftOffTime <= span.end && span.start < flight.landingTime &&
-               std::ranges::none_of(formerFlights, isSame);
-    });
     UpdateFootstepMotion(record, span.first, span.last, PosedHeights::Own);
-}
-
-void FlyEvenly(SkeletonRecord& record, const std::function<bool(const AirbornePeriod&)>& isChanged) {
-    SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
-    for (const AirbornePeriod& flight : FindAirbornePeriods(record)) {
-        if (!isChanged(flight)) continue;
-        float blend = 0;
-        for (int k = flight.firstAirKey; k < flight.landingKey; ++k)
-            blend = std::max(blend, keys[k].dynamicsBlend);
-        for (int k = flight.firstAirKey; k < flight.landingKey; ++k) keys.Edit(k).dynamicsBlend = blend;
-    }
 }
 
 }  // namespace kavel

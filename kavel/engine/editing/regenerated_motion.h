@@ -3,11 +3,9 @@
 #pragma once
 
 #include <array>
-#include <functional>
 
 namespace kavel {
 
-struct AirbornePeriod;
 struct SkeletonRecord;
 
 // Of the new motion: all keys, in place of the former ones, or those that its gait needs beside them.
@@ -34,9 +32,5 @@ FootstepSpan GetSpanToRenew(const SkeletonRecord& record, int first, int last);
 // All motion there, joined to that before and behind it. The other leg may keep its keys.
 void RenewMotion(SkeletonRecord& record, const FootstepSpan& span,
                  const std::array<bool, 2>& legs = {true, true});
-
-// For flights that an edit made of others, or of steps. Keys that were found in a motion follow their
-// heights, new ones gravity: between two of them the body would jump.
-void FlyEvenly(SkeletonRecord& record, const std::function<bool(const AirbornePeriod&)>& isChanged);
 
 }  // namespace kavel
