@@ -18,8 +18,11 @@ namespace {
 // one. To another one it swings anew from where it left the ground.
 struct NewRangeOfLeg {
     bool Contains(int time) const {
-        const int before = former.track->FindKeyAtOrBeforeTime(time);
-        if (before < 0 || !IsNobodys(former.track->keys[before])) return range.Contains(time);
+        const KeyTrack& track = *former.track;
+        const int before = track.FindKeyAtOrBeforeTime(time);
+        const bool isRecorded =
+            before >= 0 && IsNobodys(track.keys[before]) && time <= track.GetLastKeyTime();
+        if (!isRecorded) return range.Contains(time);
         const auto way = GetWay(range.footsteps, time);
         FootstepChangeRange changed = range.range;
         changed.start = std::min(changed.start, way.first) + 1;

@@ -159,6 +159,22 @@ TEST_F(Recordings, GoAlongKeptFootsteps) {
     }
 }
 
+// Where these last longer than the recording, the foot that has no more of them comes along. It was dragged.
+TEST_F(Recordings, StandOnBothFeetAtTheEndOfKeptFootsteps) {
+    constexpr float kBeside = 10;
+    Record(RecordedPerson(), 4 * 91);
+    KavMaster& rig = MakeRig();
+    run_script(
+        "com = (findNode \"Kavel01\").controller; com.footstepMode = true\n"
+        "row = kavel.getMultipleFSParams #run; row.numFootsteps = 8\n"
+        "kavel.addMultipleFootprints com row; kavel.newFootprintKeys com; com.footstepMode = false");
+    GetMocapImport().fsExtractionMode = 2;
+    ASSERT_TRUE(Load(rig));
+    const int end = rig.records.record->motionEndFrame / TICKS;
+    ASSERT_GT(end, 91);
+    EXPECT_NEAR(Place(rig, part::LeftLeg, 2, end).x, Place(rig, part::RightLeg, 2, end).x, kBeside);
+}
+
 // A runner's feet hardly stand still. With one footstep found, the rest of the recording would be lost.
 TEST_F(Recordings, StayWholeWhenTheyHaveNoTwoFootsteps) {
     constexpr int STANDS = 14, FRAMES = 60;
