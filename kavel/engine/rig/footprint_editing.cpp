@@ -121,10 +121,11 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
             const int swing = groundDuration - 2 * doubleSupport;
             if (!ownIsLatest) {
                 // Behind a motion that ends in mid-stride, as recordings do, this foot still has to swing.
+                const int shortest = own && activeSteps.Test(steps[side]) ? swing * 3 / 4 : 1;
                 const int start = other->End() - doubleSupport;
-                if (!own || start >= own->End() + swing * 3 / 4) return start;
+                if (!own || start >= own->End() + shortest) return start;
             }
-            // The other one waits for it, unless it already goes on.
+            // The other one stands meanwhile, also where it has its motion already, unless that goes on.
             const bool isLast = other && other == &sideLists[1 - side].back();
             const bool mayAdjust = other && (isLast || !activeSteps.Test(steps[1 - side])) &&
                                    (!ownIsLatest || own->start <= other->start);

@@ -153,8 +153,10 @@ TEST(FootprintEditing, NewFootstepsContinueTheGait) {
 }
 
 TEST(FootprintEditing, TheOtherFootWaitsForANewFootstep) {
-    const auto otherDuration = [](bool active) {
-        FootprintTrack track = MakeFootsteps({{0, 0, 18}, {1, 12, 18}});
+    const auto otherDuration = [](bool active, std::vector<TestStep> later = {}) {
+        std::vector<TestStep> steps = {{0, 0, 18}, {1, 12, 18}};
+        steps.insert(steps.end(), later.begin(), later.end());
+        FootprintTrack track = MakeFootsteps(steps);
         if (active) track.activeSteps.SetAll();
         // The left foot hops; the right one has begun earlier and is left alone.
         track.ComputeNewStepStart(2, 1, Walking, 0, 18 * kFrame, 3 * kFrame, true, false);
@@ -167,7 +169,8 @@ TEST(FootprintEditing, TheOtherFootWaitsForANewFootstep) {
     };
     constexpr int kWaits = 44 - 12;  // until a frame after the double support of the new footstep
     EXPECT_EQ(otherDuration(false), kWaits);
-    EXPECT_EQ(otherDuration(true), 18) << "its motion is made already";
+    EXPECT_EQ(otherDuration(true), kWaits) << "nobody walks on in the air";
+    EXPECT_EQ(otherDuration(true, {{1, 80, 18}}), 18) << "its motion goes on already";
 }
 
 TEST(FootprintEditing, AFigureBeginsOnTwoFootsteps) {
