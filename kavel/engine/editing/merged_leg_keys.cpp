@@ -24,9 +24,8 @@ struct NewRangeOfLeg {
             before >= 0 && IsNobodys(track.keys[before]) && time <= track.GetLastKeyTime();
         if (!isRecorded) return range.Contains(time);
         const auto way = GetWay(range.footsteps, time);
-        FootstepChangeRange changed = range.range;
-        changed.start = std::min(changed.start, way.first) + 1;
-        return way != GetWay(formerSteps, time) && NewRange{changed, range.footsteps}.Contains(time);
+        return way != GetWay(formerSteps, time) && time > std::min(way.first, range.range.start) &&
+               !range.footsteps.IsInFreeFormPeriod(time);
     }
 
     std::pair<int, int> GetWay(const FootprintTrack& footsteps, int time) const {

@@ -126,11 +126,15 @@ void KeepRecordedTurns(TurnKeyList& out, const TurnKeyList& regenerated) {
 void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
                              const SkeletonRecord& regenerated, TakenKeys taken) {
     const bool takesAll = taken == TakenKeys::All;
-    // Up to its last frame a recorded body is where it was, and goes on from there.
+    // Up to its last frame a recorded body is where it was, and goes on from there. So it comes to its next
+    // one.
     FootstepChangeRange ofBody = out.changeRange;
     const KeyTrack& path = *record.horizontalKeys.track;
-    ofBody.start +=
-        path.HasKeyAtTime(ofBody.start) && IsNobodys(path.keys[path.FindKeyAtOrBeforeTime(ofBody.start)]);
+    const auto isRecordedAt = [&path](int time) {
+        return path.HasKeyAtTime(time) && IsNobodys(path.keys[path.FindKeyAtOrBeforeTime(time)]);
+    };
+    ofBody.start += isRecordedAt(ofBody.start);
+    ofBody.end -= isRecordedAt(ofBody.end);
     const NewRange range{ofBody, record.footsteps}, ofLegs{out.changeRange, record.footsteps};
     const FormerWalk walk(record);
     const auto merge = [&](auto& list, const auto& former, const auto& other) {
