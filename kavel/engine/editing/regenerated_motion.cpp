@@ -241,12 +241,11 @@ const SkeletonRecord& RegenerateMotion(SkeletonRecord& record, int from, int to,
     return regenerated;
 }
 
-void RenewMotion(SkeletonRecord& record, const FootstepSpan& span, const std::array<bool, 2>& legs) {
-    std::array<LimbKeyList, 2> former;
-    for (int side = 0; side < 2; ++side) former[side].Assign(record.legs[side].keys);
+void RenewMotion(SkeletonRecord& record, const FootstepSpan& span, HeightsOfBody heights) {
+    VerticalKeyList former;
+    former.Assign(record.verticalKeys);
     RegenerateMotion(record, span.start, span.end, TakenKeys::All);
-    for (int side = 0; side < 2; ++side)
-        if (!legs[side]) record.legs[side].keys.Assign(former[side]);
+    if (heights == HeightsOfBody::Former) record.verticalKeys.Assign(former);
     record.footsteps.activeSteps.SetAll();
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);
