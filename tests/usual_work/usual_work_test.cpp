@@ -109,6 +109,10 @@ const Work kDay[] = {
         go #walk 12
         delete (kavel.getKey (stepsOf ada) 6)
         (kavel.getKey (stepsOf ada) 5).duration = 23f)"},
+    {"strides become longer under a pose of the body", kRunning, R"(
+        go #walk 12
+        move ada.rootNode [0, 0, -5] 64f
+        scalePath ada 4 12 140)"},
 
     // Poses
     {"two keys hold a crouch in a walk", kRunning, R"(
