@@ -163,7 +163,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         const bool isPosed = list.track->keys[k].posedBy == PosedBy::Animator;
         const bool mayComeDown = heightOf == HeightOf::LegLengthsWithinReach && !isPosed;
         if (heightOf == HeightOf::LegLengthsWithinReach && isOnFoot) {
-            const bool mayStretch = IsRaised(key) || isPosed;
+            const bool mayStretch = IsRaised(key) || list.track->keys[k].posedBy != PosedBy::Gait;
             key.comHeight = std::min({key.comHeight, supported * std::max(key.heightFraction, 1.0f) + ground,
                                       mayStretch ? INFINITY : support.bentHeight});
         }
