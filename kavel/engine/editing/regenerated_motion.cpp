@@ -238,12 +238,8 @@ const SkeletonRecord& RegenerateMotion(SkeletonRecord& record, int from, int to,
     return regenerated;
 }
 
-void RenewMotion(SkeletonRecord& record, const FootstepSpan& span, const std::array<bool, 2>& legs) {
-    std::array<LimbKeyList, 2> former;
-    for (int side = 0; side < 2; ++side) former[side].Assign(record.legs[side].keys);
+void RenewMotion(SkeletonRecord& record, const FootstepSpan& span) {
     RegenerateMotion(record, span.start, span.end, TakenKeys::All);
-    for (int side = 0; side < 2; ++side)
-        if (!legs[side]) record.legs[side].keys.Assign(former[side]);
     record.footsteps.activeSteps.SetAll();
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);

@@ -2,8 +2,6 @@
 // operations share working records: none may run inside another.
 #pragma once
 
-#include <array>
-
 namespace kavel {
 
 struct SkeletonRecord;
@@ -29,8 +27,7 @@ struct FootstepSpan {
 // belong to the span, too. A recording goes on as soon as they have landed.
 FootstepSpan GetSpanToRenew(const SkeletonRecord& record, int first, int last);
 
-// All motion there, joined to that before and behind it. The other leg may keep its keys.
-void RenewMotion(SkeletonRecord& record, const FootstepSpan& span,
-                 const std::array<bool, 2>& legs = {true, true});
+// All motion there, joined to that before and behind it.
+void RenewMotion(SkeletonRecord& record, const FootstepSpan& span);
 
 }  // namespace kavel
