@@ -29,17 +29,19 @@
 namespace kavel {
 namespace {
 
-// The body's keys. Where it was posed freely up to a moment before a footstep, it goes on from there: a new
-// key over the feet would take it to them within a frame.
+// The body's keys. Beside a moment in which it was posed freely, or recorded, it goes on from there, or comes
+// to it: a new key over the feet would take it to them within a frame.
 template <typename List>
 void MergeBodyKeys(List& out, const List& former, const List& regenerated, const NewRange& range) {
     MergeKeys(out, former, regenerated, range);
     const SharedList<Key>& keys = former.track->keys;
+    const auto isPosed = [&](const Key& key) {
+        return range.footsteps.IsInFreeFormPeriod(key.time) || (IsNobodys(key) && !range.Contains(key.time));
+    };
     const auto isPosedBeside = [&](int time) {
-        for (int k = former.track->FindKeyAfterTime(time - kBeside);
-             k < int(keys.size()) && keys[k].time < time + kBeside; ++k)
-            if (range.footsteps.IsInFreeFormPeriod(keys[k].time)) return true;
-        return false;
+        int k = former.track->FindKeyAtOrAfterTime(time - kBeside);
+        while (k < int(keys.size()) && keys[k].time <= time + kBeside && !isPosed(keys[k])) ++k;
+        return k < int(keys.size()) && keys[k].time <= time + kBeside;
     };
     for (int i = int(out.records.size()) - 1; i >= 0; --i)
         if (range.Contains(out.track->keys[i].time) && isPosedBeside(out.track->keys[i].time))
@@ -79,7 +81,7 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
                        const VerticalKeyList& regenerated, const FormerWalk& walk, const NewRange& range,
                        TakenKeys taken) {
     if (taken == TakenKeys::All) {
-        MergeKeys(out, former, regenerated, range);
+        MergeBodyKeys(out, former, regenerated, range);
         const auto isWithin = [&](int k) { return range.Contains(former.track->keys[k].time); };
         KeepRows(out, former, FindPosesOfBody(former, isWithin), walk, range);
     } else {
@@ -126,15 +128,11 @@ void KeepRecordedTurns(TurnKeyList& out, const TurnKeyList& regenerated) {
 void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
                              const SkeletonRecord& regenerated, TakenKeys taken) {
     const bool takesAll = taken == TakenKeys::All;
-    // Up to its last frame a recorded body is where it was, and goes on from there. So it comes to its next
-    // one.
+    // Up to its last frame a recorded body is where it was, and goes on from there.
     FootstepChangeRange ofBody = out.changeRange;
     const KeyTrack& path = *record.horizontalKeys.track;
-    const auto isRecordedAt = [&path](int time) {
-        return path.HasKeyAtTime(time) && IsNobodys(path.keys[path.FindKeyAtOrBeforeTime(time)]);
-    };
-    ofBody.start += isRecordedAt(ofBody.start);
-    ofBody.end -= isRecordedAt(ofBody.end);
+    ofBody.start +=
+        path.HasKeyAtTime(ofBody.start) && IsNobodys(path.keys[path.FindKeyAtOrBeforeTime(ofBody.start)]);
     const NewRange range{ofBody, record.footsteps}, ofLegs{out.changeRange, record.footsteps};
     const FormerWalk walk(record);
     const auto merge = [&](auto& list, const auto& former, const auto& other) {
@@ -172,7 +170,6 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     if (record.tailExists > 0) mergePosed(out.tail.keys, record.tail.keys, regenerated.tail.keys);
     if (takesAll) {
         KeepPlaces(out.horizontalKeys, record, regenerated, walk, range);
-        JoinBesidePath(out.horizontalKeys, ofBody.start, ofBody.end);
         KeepRecordedTurns(out.turnKeys, regenerated.turnKeys);
     }
 }

@@ -115,6 +115,13 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
     // Of two that end together the left one counts.
     const bool ownIsLatest =
         !other || (own && (side == 1 ? own->End() >= other->End() : own->End() > other->End()));
+    const bool isAppended = index >= count;
+    StepEntry& latest = ownIsLatest ? *own : *other;
+    int end = latest.End();
+    // A recording may end just as a foot has landed. That stands as long as in the new gait.
+    if (isAppended && gait != Walking && activeSteps.Test(latest.step))
+        end = std::max(end, latest.start + groundDuration);
+    if (adjust) latest.duration = end - latest.start;
 
     switch (gait) {
         case Walking: {
@@ -126,8 +133,7 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
                 if (!own || start >= own->End() + shortest) return start;
             }
             // The other one stands meanwhile, also where it has its motion already, unless that goes on.
-            const bool isLast = other && other == &sideLists[1 - side].back();
-            const bool mayAdjust = other && (isLast || !activeSteps.Test(steps[1 - side])) &&
+            const bool mayAdjust = other && (isAppended || !activeSteps.Test(steps[1 - side])) &&
                                    (!ownIsLatest || own->start <= other->start);
             if (adjust && mayAdjust)
                 other->duration =
@@ -136,12 +142,12 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
             return own->End() + swing;
         }
         case Running:
-            return (ownIsLatest ? own : other)->End() + airDuration;
+            return end + airDuration;
         case Jumping: {
-            if (ownIsLatest) return own->End() + airDuration;
+            if (ownIsLatest) return end + airDuration;
             const bool isFree =
                 !own || (other->start > own->End() - GetTicksPerFrame() && other->duration == groundDuration);
-            return isFree && !noPairing ? other->start : other->End() + airDuration;
+            return isFree && !noPairing ? other->start : end + airDuration;
         }
         default:
             return 0;

@@ -616,6 +616,28 @@ TEST_F(Recordings, GoOnFromAnyMomentOfAStride) {
     }
 }
 
+// Hips that lag behind, as no gait's do, come to their new way by and by: they leapt there as the recording
+// ended.
+TEST_F(Recordings, GoOnFromWhereTheirHipsAre) {
+    constexpr float kLeaps = 3;
+    RecordedPerson person;
+    person.leads = -20;
+    for (const int frames : {50, 68, 74}) {
+        Record(person, 4 * frames);
+        GetMocapImport().fsExtractionMode = 1;
+        KavMaster& rig = MakeRig();
+        ASSERT_TRUE(Load(rig));
+        rig.SetFSGaitMode(Walking);
+        GetFootstepCreationSettings().gait = Walking;
+        rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+        rig.NewFootprintKeys();
+        const auto hips = [&rig](int frame) { return Place(rig, part::Pelvis, 0, frame); };
+        for (int frame = 1; frame < frames + 20; ++frame)
+            EXPECT_LT(Length(hips(frame + 1) + hips(frame - 1) - 2 * hips(frame)), kLeaps)
+                << frame << " of a recording of " << frames;
+    }
+}
+
 // Behind strides that are put in, a recorded foot rolls off its footstep as it did. It snapped to its next
 // swing.
 TEST_F(Recordings, GoOnBehindNewStrides) {

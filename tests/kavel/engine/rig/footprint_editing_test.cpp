@@ -173,6 +173,24 @@ TEST(FootprintEditing, TheOtherFootWaitsForANewFootstep) {
     EXPECT_EQ(otherDuration(true, {{1, 80, 18}}), 18) << "its motion goes on already";
 }
 
+// Who then runs on had to leave the ground within a frame.
+TEST(FootprintEditing, AFootOnWhichARecordingEndsStandsAsInTheNewGait) {
+    constexpr int kGround = 6, kAir = 9, kLanding = 12;
+    for (const int gait : {Running, Jumping}) {
+        FootprintTrack track = MakeFootsteps({{0, 0, 13}, {1, kLanding, 2}});
+        track.activeSteps.SetAll();
+        const auto next = [&](bool adjust) {
+            return track.ComputeNewStepStart(2, 0, gait, kAir * kFrame, kGround * kFrame, 3 * kFrame, adjust,
+                                             true) /
+                   kFrame;
+        };
+        EXPECT_EQ(next(false), kLanding + kGround + kAir);
+        EXPECT_EQ(track.EntryOf(1).duration, 2 * kFrame) << "nothing was asked to change";
+        EXPECT_EQ(next(true), kLanding + kGround + kAir);
+        EXPECT_EQ(track.EntryOf(1).duration, kGround * kFrame);
+    }
+}
+
 TEST(FootprintEditing, AFigureBeginsOnTwoFootsteps) {
     SkeletonRecord rig;
     rig.pelvisDims[CentreToHip] = 20;
