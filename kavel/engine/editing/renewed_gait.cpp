@@ -143,11 +143,10 @@ void RenewGait(SkeletonRecord& record, const ChangedStrides& changed) {
         if (!own) return;
         span = *own;
     }
-    if (span.end < record.motionEndFrame) span.end = std::min(span.end, record.motionEndFrame - 1);
     const UpperBody upperBody(record);
     {
         const QuaternionsOnly quaternions(record);
-        RenewMotion(record, span, changed.isOverGap ? HeightsOfBody::Former : HeightsOfBody::New);
+        RenewMotion(record, span);
     }
     SettleFootstepMotion(record, span.start, span.end);
     TakeGeneratedAngles(record, {span.start, span.end});
@@ -166,9 +165,8 @@ ChangedStrides GetRetimedStrides(const SkeletonRecord& record) {
         from = std::min(from, times[i - 1]), to = std::max(to, times[i]);
         changed.closesGap |= lost > kStep && HasLegKeysOfGait(record, former[i - 1].time, former[i].time);
         changed.isOtherGait |= std::abs(lost) > kStep;
-        for (const std::size_t k : {i - 1, i, i + 1}) changed.isOverGap |= FliesInWalk(former, k);
+        for (const std::size_t k : {i - 1, i, i + 1}) changed.isOtherGait |= FliesInWalk(former, k);
     }
-    changed.isOverGap &= !changed.isOtherGait && footsteps.TransitionsUnchanged();
     for (int i = 0; i < footsteps.count; ++i) {
         const StepEntry& step = footsteps.EntryOf(i);
         if (step.End() >= from) first = std::min(first, i);
