@@ -18,6 +18,10 @@ namespace {
 // The floor of a recording rises by 6 in 90 frames. In 60 of them one sees that.
 constexpr People kDriftingFloor = {.legs = kWalking.legs, .body = kWalking.body, .flight = 60, .pace = 2};
 
+// Who walks on over a gap hops.
+constexpr People kHopping = {
+    .legs = kWalking.legs, .body = kWalking.body, .flight = kRunning.flight, .pace = 2};
+
 struct Work {
     const char* name;
     People people;
@@ -101,6 +105,14 @@ const Work kDay[] = {
         go #run 10
         move ada.rootNode [0, 10, 0] 74f
         closeGap ada 5 2)"},
+    {"a walk goes on where a footstep was deleted", kHopping, R"(
+        go #walk 12
+        delete (kavel.getKey (stepsOf ada) 6)
+        (kavel.getKey (stepsOf ada) 5).duration = 23f)"},
+    {"strides become longer under a pose of the body", kRunning, R"(
+        go #walk 12
+        move ada.rootNode [0, 0, -5] 64f
+        scalePath ada 4 12 140)"},
 
     // Poses
     {"two keys hold a crouch in a walk", kRunning, R"(

@@ -72,7 +72,8 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (!AreKeysInOrder(record)) return false;
     isWholeTrackMoved ? UpdateFootstepMotion(record, -1, -1)
                       : UpdateFootstepMotion(record, changes.first, changes.last);
-    if ((changes.regenerates || retimed.isOtherGait) && !changes.bodyStays) RenewGait(record, retimed);
+    const bool isRenewed = changes.regenerates || retimed.isOtherGait || retimed.isOverGap;
+    if (isRenewed && !changes.bodyStays) RenewGait(record, retimed);
     return true;
 }
 

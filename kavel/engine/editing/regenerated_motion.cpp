@@ -243,8 +243,11 @@ const SkeletonRecord& RegenerateMotion(SkeletonRecord& record, int from, int to,
     return regenerated;
 }
 
-void RenewMotion(SkeletonRecord& record, const FootstepSpan& span) {
+void RenewMotion(SkeletonRecord& record, const FootstepSpan& span, HeightsOfBody heights) {
+    VerticalKeyList former;
+    former.Assign(record.verticalKeys);
     RegenerateMotion(record, span.start, span.end, TakenKeys::All);
+    if (heights == HeightsOfBody::Former) record.verticalKeys.Assign(former);
     record.footsteps.activeSteps.SetAll();
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);

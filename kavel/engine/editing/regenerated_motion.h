@@ -27,7 +27,9 @@ struct FootstepSpan {
 // belong to the span, too. A recording goes on as soon as they have landed.
 FootstepSpan GetSpanToRenew(const SkeletonRecord& record, int first, int last);
 
-// All motion there, joined to that before and behind it.
-void RenewMotion(SkeletonRecord& record, const FootstepSpan& span);
+// All motion there, joined to that before and behind it. The body may keep its heights.
+enum class HeightsOfBody { New, Former };
+void RenewMotion(SkeletonRecord& record, const FootstepSpan& span,
+                 HeightsOfBody heights = HeightsOfBody::New);
 
 }  // namespace kavel

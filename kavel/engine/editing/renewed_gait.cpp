@@ -53,6 +53,13 @@ bool HasLegKeysOfGait(const SkeletonRecord& record, int from, int to) {
     });
 }
 
+// Up to a transition. A walk does so only over footsteps that were deleted.
+bool FliesInWalk(const std::vector<GaitTransition>& transitions, std::size_t i) {
+    constexpr int kBothFeet = 3;
+    return i >= 3 && i + 1 < transitions.size() && transitions[i - 1].support == 0 &&
+           transitions[i - 3].support == kBothFeet && transitions[i + 1].support == kBothFeet;
+}
+
 // With the strides that lead to the changed ones, and back, but not over what is posed freely beside them,
 // nor over the ways of both feet to and from that.
 FootstepSpan GetSpanOfGait(const SkeletonRecord& record, const FootstepSpan& changed) {
@@ -140,7 +147,7 @@ void RenewGait(SkeletonRecord& record, const ChangedStrides& changed) {
     const UpperBody upperBody(record);
     {
         const QuaternionsOnly quaternions(record);
-        RenewMotion(record, span);
+        RenewMotion(record, span, changed.isOverGap ? HeightsOfBody::Former : HeightsOfBody::New);
     }
     SettleFootstepMotion(record, span.start, span.end);
     TakeGeneratedAngles(record, {span.start, span.end});
@@ -159,7 +166,9 @@ ChangedStrides GetRetimedStrides(const SkeletonRecord& record) {
         from = std::min(from, times[i - 1]), to = std::max(to, times[i]);
         changed.closesGap |= lost > kStep && HasLegKeysOfGait(record, former[i - 1].time, former[i].time);
         changed.isOtherGait |= std::abs(lost) > kStep;
+        for (const std::size_t k : {i - 1, i, i + 1}) changed.isOverGap |= FliesInWalk(former, k);
     }
+    changed.isOverGap &= !changed.isOtherGait && footsteps.TransitionsUnchanged();
     for (int i = 0; i < footsteps.count; ++i) {
         const StepEntry& step = footsteps.EntryOf(i);
         if (step.End() >= from) first = std::min(first, i);

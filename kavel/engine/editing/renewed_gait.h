@@ -16,6 +16,7 @@ struct SkeletonRecord;
 struct ChangedStrides {
     FootstepSpan span = {};    // with the footsteps around them
     bool isOtherGait = false;  // by far, or another foot is lifted first
+    bool isOverGap = false;    // in a walk: a foot still goes to a deleted footstep there
     bool closesGap = false;    // steps that were made there are gone
 };
 

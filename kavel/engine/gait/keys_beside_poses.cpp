@@ -51,16 +51,18 @@ float GetWayFromPose(int time) {
     return kPace * (frames - kQuickening / 2);
 }
 
-float GetHighestBesidePoses(const SkeletonRecord& record, int key) {
+HeightsBesidePoses GetHeightsBesidePoses(const SkeletonRecord& record, int key) {
     const VerticalKeyList& list = record.verticalKeys;
     const SharedList<Key>& keys = list.track->keys;
-    float highest = INFINITY;
-    if (keys[key].posedBy != PosedBy::Gait) return highest;
+    HeightsBesidePoses heights;
+    if (keys[key].posedBy != PosedBy::Gait) return heights;
     ForEachKeyAround(keys, key, [&](int k, int away) {
-        if (IsFollowed(record, k))
-            highest = std::min(highest, list.records[k].legFraction + GetWayFromPose(away));
+        if (!IsFollowed(record, k)) return;
+        const float height = list.records[k].legFraction, way = GetWayFromPose(away);
+        heights.lowest = std::max(heights.lowest, height - way);
+        heights.highest = std::min(heights.highest, height + way);
     });
-    return highest;
+    return heights;
 }
 
 }  // namespace kavel

@@ -2,6 +2,8 @@
 // pose follow it, or the body would leap from one to the other.
 #pragma once
 
+#include <cmath>
+
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
 
@@ -16,8 +18,11 @@ bool MayBeFollowed(const KeyTrack& track, int key);
 // How far the body gets from a pose in a time, in leg lengths: it sets off slowly.
 float GetWayFromPose(int time);
 
-// How high a key of the body's height may be beside such poses, in leg lengths over the ground; infinite
-// without any. Only poses have a part in that, so that other keys change nothing.
-float GetHighestBesidePoses(const SkeletonRecord& record, int key);
+// Between which heights the body may be at a key beside such poses, in leg lengths over the ground. Only poses
+// have a part in that, so that other keys change nothing.
+struct HeightsBesidePoses {
+    float lowest = -INFINITY, highest = INFINITY;
+};
+HeightsBesidePoses GetHeightsBesidePoses(const SkeletonRecord& record, int key);
 
 }  // namespace kavel

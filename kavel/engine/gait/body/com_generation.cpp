@@ -147,6 +147,11 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
         if (phase0 != LiftOff && phase1 != LiftOff) {
             support.filter = 0.99f;
             height = over(low, 0.996f) + 0.25f * ankle * stretch[1 - support.leg];
+            // Up stairs the leg behind bends while the other foot lands: straight, it would snap and buckle.
+            const float rise =
+                record.legs[1 - support.leg].current.ikTarget.y - record.legs[support.leg].current.ikTarget.y;
+            constexpr float kLevel = 0.01f, kBend = 0.3f;  // in leg lengths, and of the stair
+            support.bentHeight = std::min(support.bentHeight, height + kLevel * legLength - kBend * rise);
         } else if (phase0 == TouchDown || phase1 == TouchDown) {
             support.filter = 0.93f;
             height = low + 0.25f * ankle;

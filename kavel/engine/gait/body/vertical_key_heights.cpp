@@ -53,7 +53,7 @@ float GetGroundAt(const SkeletonRecord& record, int key) {
 // How much lower the body is at a key than it would be over nearer footsteps.
 float GetLoweringOfKey(const SkeletonRecord& record, int key) {
     const VerticalKeyRecord& pose = record.verticalKeys.records[key];
-    const float wanted = std::min(pose.legFraction, GetHighestBesidePoses(record, key));
+    const float wanted = std::min(pose.legFraction, GetHeightsBesidePoses(record, key).highest);
     return std::max(StandingLength(record) * wanted - (pose.comHeight - GetGroundAt(record, key)), 0.0f);
 }
 
@@ -156,14 +156,14 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
             key.legFraction = (key.comHeight - ground) / StandingLength(record);
             continue;
         }
-        const float highest = std::min(key.legFraction, GetHighestBesidePoses(record, int(k)));
+        const float highest = std::min(key.legFraction, GetHeightsBesidePoses(record, int(k)).highest);
         key.comHeight = StandingLength(record) * highest + ground;
         const bool isOnFoot =
             record.legs[0].current.footstepPhase < InAir || record.legs[1].current.footstepPhase < InAir;
         const bool isPosed = list.track->keys[k].posedBy == PosedBy::Animator;
         const bool mayComeDown = heightOf == HeightOf::LegLengthsWithinReach && !isPosed;
         if (heightOf == HeightOf::LegLengthsWithinReach && isOnFoot) {
-            const bool mayStretch = IsRaised(key) || isPosed;
+            const bool mayStretch = IsRaised(key) || list.track->keys[k].posedBy != PosedBy::Gait;
             key.comHeight = std::min({key.comHeight, supported * std::max(key.heightFraction, 1.0f) + ground,
                                       mayStretch ? INFINITY : support.bentHeight});
         }
@@ -172,7 +172,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         if (mayComeDown) heights.push_back({int(k), ground, supported});
     }
     // It would drop in the frame in which a foot lifts off or comes down far away, and jump up behind it. On
-    // its way there it comes no lower than it gets.
+    // its way there it comes no lower than it gets, and from a pose only as fast as it rises to one.
     std::vector<float> heightsOnWay;
     for (const Height& own : heights) {
         const float wanted = list.records[own.key].comHeight - own.ground + GetLoweringOfKey(record, own.key);
@@ -181,12 +181,14 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
             const float dip = list.records[k].comHeight - GetGroundAt(record, k);
             lowest = std::min(lowest, std::max(wanted - depth, dip));
         });
+        const float besidePoses = StandingLength(record) * GetHeightsBesidePoses(record, own.key).lowest;
+        lowest = std::max(lowest, std::min(wanted, besidePoses));
         heightsOnWay.push_back(lowest + own.ground);
     }
     for (std::size_t i = 0; i < heights.size(); ++i) {
         const auto [k, ground, supported] = heights[i];
         const float sinks = list.records[k].comHeight - heightsOnWay[i];
-        if (sinks <= 0) continue;
+        if (sinks == 0) continue;
         VerticalKeyRecord& key = list.records.Edit(k);
         key.comHeight -= sinks;
         key.height -= sinks;

@@ -55,6 +55,22 @@ TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
     EXPECT_NEAR(heightOver(last, rig.motionEndFrame), heightOver(0, 0), 0.02f * leg);
 }
 
+// From a straight leg behind he would sink again until that leaves the ground.
+TEST(FootstepGeneration, NobodySinksOnTheWayUp) {
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Walking, 8);
+    const float leg = rig.legs[0].totalLength;
+    LayOnStairs(rig, 0.17f * leg);
+    GenerateFootstepAnimation(rig);
+    UpdateFootstepMotion(rig, -1, -1);
+    float before = 0;
+    for (int time = rig.footsteps.EntryOf(3).start; time < rig.footsteps.EntryOf(7).start; time += kFrame) {
+        EvaluatePosture(rig, time, 1);
+        EXPECT_GT(rig.comMatrix.origin.y, before - 0.002f * leg) << "at frame " << time / kFrame;
+        before = rig.comMatrix.origin.y;
+    }
+}
+
 // Who climbs stairs or goes down swings each foot over that of the other one: no point of it gets into a
 // stair, which ends half-way between two feet. It doesn't fall there within a frame, either.
 TEST(FootstepGeneration, FeetSwingOverTheEdgesOfStairs) {
