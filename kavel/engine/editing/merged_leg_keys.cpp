@@ -15,7 +15,8 @@ namespace kavel {
 namespace {
 
 // A recorded foot goes on as it did up to where it lands, while it comes from the same footstep to the same
-// one. To another one it swings anew from where it left the ground.
+// one. To another one it swings anew from where it left the ground. With fewer keys it may have none at these
+// two moments, and gets new ones.
 struct NewRangeOfLeg {
     bool Contains(int time) const {
         const KeyTrack& track = *former.track;
@@ -23,14 +24,15 @@ struct NewRangeOfLeg {
         const bool isRecorded =
             before >= 0 && IsNobodys(track.keys[before]) && time <= track.GetLastKeyTime();
         if (!isRecorded) return range.Contains(time);
-        const auto way = GetWay(range.footsteps, time);
-        return way != GetWay(formerSteps, time) && time > std::min(way.first, range.range.start) &&
+        const int moment = time - track.HasKeyAtTime(time);  // a key belongs to the way that ends with it
+        const auto way = GetWay(range.footsteps, moment);
+        return way != GetWay(formerSteps, moment) && moment >= std::min(way.first, range.range.start) &&
                !range.footsteps.IsInFreeFormPeriod(time);
     }
 
     std::pair<int, int> GetWay(const FootprintTrack& footsteps, int time) const {
         int lifted = 0, landed = 0, from = 0, to = 0;
-        footsteps.GetSurroundingSteps(side, time - 1, &lifted, &landed, &from, &to);
+        footsteps.GetSurroundingSteps(side, time, &lifted, &landed, &from, &to);
         return {lifted, landed};
     }
 

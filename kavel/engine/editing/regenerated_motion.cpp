@@ -217,6 +217,11 @@ FootstepSpan GetSpanToRenew(const SkeletonRecord& record, int first, int last) {
     GetFootstepRangeTimes(record, first, last, &span.start, &span.end);
     const int joint = span.end;
     const KeyTrack& path = *record.horizontalKeys.track;
+    // Whoever was recorded as he hopped on one foot does so up to his last hop: the other one comes down only
+    // then.
+    if (first > 1 && IsRecorded(path, path.FindKeyAtOrBeforeTime(span.start)))
+        span.start = std::max(span.start, std::min(record.footsteps.EntryOf(first - 2).End(),
+                                                   record.footsteps.EntryOf(first - 1).start));
     if (IsRecorded(path, path.FindKeyAtOrBeforeTime(joint))) return span;
     for (int i = 0; i < record.footsteps.count; ++i) {
         if (record.footsteps.EntryOf(i).start > joint) continue;

@@ -281,6 +281,29 @@ TEST_F(Footsteps, LetTheArmsOfARecordedWalkSwing) {
     ExpectArmsToSwing(rig, start, start + LATER);
 }
 
+// The other foot is in the air all the while, and comes down for the walk.
+TEST_F(Footsteps, LeaveARecordedHopperHisHops) {
+    constexpr int FRAME = 160;
+    AddRow(Jumping, 14);
+    rig.NewFootprintKeys();
+    for (int i = Track().count - 1; i > 1; --i)
+        if (Track().sides[i] == 1) {
+            ASSERT_EQ(DeleteFootstep(rig, i), 0);
+        }
+    run_script(
+        "com = (findNode \"Kavel01\").controller\n"
+        "kavel.convertToFreeForm com keyPerFrame:true; kavel.convertToFootSteps com keyPerFrame:true");
+    const int lastHop = Track().EntryOf(Track().count - 2).End();
+    const auto heightAt = [this](int t) {
+        return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation().z;
+    };
+    std::vector<float> heights;
+    for (int t = 0; t < lastHop; t += FRAME) heights.push_back(heightAt(t));
+    AddRow(Walking, 4);
+    rig.NewFootprintKeys();
+    for (int t = 0; t < lastHop; t += FRAME) EXPECT_NEAR(heightAt(t), heights[t / FRAME], 1) << t / FRAME;
+}
+
 // With a long stride between them, also where he ran or stood a footstep farther on before. He need not sit
 // down for that.
 TEST_F(Footsteps, LetARunnerStopOnBothFeet) {

@@ -616,6 +616,32 @@ TEST_F(Recordings, GoOnFromAnyMomentOfAStride) {
     }
 }
 
+// With fewer keys a leg may have none at the moment of its last landing: the foot slipped there, into the
+// ground.
+TEST_F(Recordings, GoOnFromAFootThatStandsWhereItLanded) {
+    constexpr int kLanding = 75, kStands = 10;
+    constexpr float kNoticeable = 1;
+    Record(RecordedPerson(), 91, 1 / 30.0);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    run_script(
+        "com = (findNode \"Kavel01\").controller\n"
+        "KavFilter.keyReduction #[kavel.getNode com #lleg, kavel.getNode com #rleg] 1 3 1 3 (interval 0f "
+        "90f)\n"
+        "kavel.convertToFootSteps com; com.footstepMode = true");
+    ASSERT_FALSE(rig.records.record->legs[1].keys.track->HasKeyAtTime(kLanding * TICKS));
+    rig.SetFSGaitMode(Walking);
+    GetFootstepCreationSettings().gait = Walking;
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    rig.NewFootprintKeys();
+    const Point3 stands = Place(rig, part::LeftToes, 0, kLanding + kStands);
+    for (int frame = kLanding; frame < kLanding + kStands; ++frame) {
+        const Point3 way = Place(rig, part::LeftToes, 0, frame) - stands;
+        EXPECT_LT(std::hypot(way.x, way.y), kNoticeable) << frame;
+        EXPECT_GT(way.z, -kNoticeable) << frame;
+    }
+}
+
 // Hips that lag behind, as no gait's do, come to their new way by and by: they leapt there as the recording
 // ended.
 TEST_F(Recordings, GoOnFromWhereTheirHipsAre) {
