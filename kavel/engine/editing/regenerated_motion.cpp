@@ -39,9 +39,10 @@ void MergeBodyKeys(List& out, const List& former, const List& regenerated, const
         return range.footsteps.IsInFreeFormPeriod(key.time) || (IsNobodys(key) && !range.Contains(key.time));
     };
     const auto isPosedBeside = [&](int time) {
-        int k = former.track->FindKeyAtOrAfterTime(time - kBeside);
-        while (k < int(keys.size()) && keys[k].time <= time + kBeside && !isPosed(keys[k])) ++k;
-        return k < int(keys.size()) && keys[k].time <= time + kBeside;
+        for (int k = former.track->FindKeyAtOrAfterTime(time - kBeside);
+             k < int(keys.size()) && keys[k].time <= time + kBeside; ++k)
+            if (isPosed(keys[k])) return true;
+        return false;
     };
     for (int i = int(out.records.size()) - 1; i >= 0; --i)
         if (range.Contains(out.track->keys[i].time) && isPosedBeside(out.track->keys[i].time))
