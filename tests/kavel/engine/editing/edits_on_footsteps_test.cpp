@@ -97,9 +97,10 @@ const Row kRows[] = {
 
     // Recordings
     {"a recording brings footsteps", kWalk, {"record ada 1"}},
-    {"a recording with few keys brings footsteps",
+    {"a recording with few keys is put on the ground",
      kWalk,
-     {"mocap.fsConversionMode = 1", "record ada 1", "mocap.fsConversionMode = 0"}},
+     {"mocap.fsConversionMode = 1; mocap.fsUseFlatten = true", "record ada 1",
+      "mocap.fsConversionMode = 0; mocap.fsUseFlatten = false"}},
     {"a recording goes on footsteps that are there", kWalk, {"record ada 2"}},
     {"a recording comes again where its footsteps were moved",
      {"record ada 1"},
