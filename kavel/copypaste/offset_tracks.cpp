@@ -59,7 +59,7 @@ class OffsetKeys {
     }
 
     void Pose(int time) {
-        EvaluatePosture(layer, time, 1);
+        EvaluatePosture(layer, time);
         pose(time);
     }
 
@@ -93,7 +93,7 @@ class OffsetKeys {
 
     PartList PoseAndFindStraying(int time) {
         const float samePlace = 0.0025f * ComputeFigureHeight(layer);
-        EvaluatePosture(layer, time, 1);
+        EvaluatePosture(layer, time);
         RunForwardKinematics(layer, true);
         std::vector<std::vector<Point3>> found;
         for (const PastedPart& part : parts) found.push_back(PlacesOf(part));

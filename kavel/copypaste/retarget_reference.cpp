@@ -150,7 +150,7 @@ static void BendHeldLegs(SkeletonRecord& record) {
         if (HasLimbIKObjectMatrix(leg)) continue;
         for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
             if (!HoldsPlace(leg.keys.records[k])) continue;
-            EvaluatePosture(record, leg.keys.track->keys[k].time, 1);
+            EvaluatePosture(record, leg.keys.track->keys[k].time);
             RunForwardKinematics(record, false);
             LimbKeyRecord key = leg.keys.records[k];
             key.endPosition = leg.current.endPosition;

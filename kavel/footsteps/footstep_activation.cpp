@@ -62,7 +62,7 @@ std::array<LimbKeyList, 2> GetLegKeys(const SkeletonRecord& record) {
 void KeyPartsAt(KavMaster& master, int time, bool (*isWanted)(SkeletonRecord&, int part)) {
     SkeletonRecord& record = *master.records.record;
     UpdateIKObjectMatrices(master, time);
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     RunForwardKinematics(record, true);
     for (int part = -1; NextPartId(record, part);) {
         const KeyTrack* track = GetPartKeyTrack(record, part);

@@ -238,7 +238,7 @@ void ChangeHoldOfKey(KavMaster& rig, int t, int part,
     const KeptPosture shown(record);
     limb.holdFlag = 0;  // until then: the key would take the pose of the anchor
     UpdateIKObjectMatrixForPart(rig, part, t);
-    EvaluatePosture(record, t, 1);
+    EvaluatePosture(record, t);
     RunForwardKinematics(record, true);
     change(limb.current);
     if (limb.heldTime == t) limb.keyedWhileHeld = GetKeyUnderAnchor(limb.current);

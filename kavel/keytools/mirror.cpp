@@ -121,7 +121,7 @@ float HeadingOf(const Matrix& centre) {
 
 // Where its node stands: the body itself moves against the bend of the spine.
 Matrix CentreOfMassAt(SkeletonRecord& record, int time) {
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     Matrix centre = record.comMatrix;
     centre.origin += record.comOffset;
     return centre;

@@ -323,7 +323,7 @@ class Baking {
         UpdateIKObjectMatrices(rig, time);  // its limbs reach from what carries the rig
         ReadNodesFollowedBy(rig, time, part::Head);
         if (&source == rig.records.record) EvaluateSubAnims(rig, time);  // and from where they begin then
-        EvaluatePosture(source, time, 1);
+        EvaluatePosture(source, time);
         for (int part : kRightLimbsFirst) {
             const LimbRecord& limb = *GetLimbRecordOfPart(source, part);
             const bool isHeld = limb.current.ikSpace == kObjectSpace && !limb.keys.records.empty();

@@ -91,9 +91,9 @@ void StandAsInSecondFrame(SkeletonRecord& record, const FootprintTrack& footstep
         const int part = kLegOfSide[side], foot = GetLinkCount(record, part) - 1;
         if (footsteps.GetPhaseAt(side, 0) >= InAir || footsteps.GetPhaseAt(side, frame) >= InAir) continue;
         Matrix3 place;
-        EvaluatePosture(record, frame, 1);
+        EvaluatePosture(record, frame);
         GetLinkTransform(record, part, foot, place);
-        EvaluatePosture(record, 0, 1);
+        EvaluatePosture(record, 0);
         PutLimbEnd(record, part, place);
         SetPartKeyAtTime(record, part, 0, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
     }

@@ -107,7 +107,7 @@ class Converter {
     }
 
     void KeyHeight(int time) {
-        EvaluatePosture(source, time, 1);
+        EvaluatePosture(source, time);
         fitter.Solve(time);
         VerticalKeyRecord& pose = source.verticalCurrent;
         pose.heightFraction = 1;
@@ -144,12 +144,12 @@ class Converter {
     }
 
     void KeyLimbsAndHead(int time) {
-        EvaluatePosture(source, time, 1);
+        EvaluatePosture(source, time);
         fitter.Solve(time);
         for (int side : {RIGHT, LEFT}) KeyArm(side, time);
         for (int side : {RIGHT, LEFT}) KeyLeg(side, time);
 
-        EvaluatePosture(source, time, 1);
+        EvaluatePosture(source, time);
         RunForwardKinematics(source, false);
         handFitter.FitHands(time);
         for (int side : {RIGHT, LEFT}) {
@@ -206,7 +206,7 @@ void RefitSpineKeys(const MocapImport& import, SkeletonRecord& record) {
     FrameFitter fitter(*import.converted, solving, record);
     const SharedList<Key> keys = record.spine.keys.track->keys;
     for (const Key& key : keys) {
-        EvaluatePosture(record, key.time, 1);
+        EvaluatePosture(record, key.time);
         fitter.Solve(key.time);
         fitter.FitSpinePosture();
         if (talent) AddChainKeyRecord(record.spine.current, talent->spine.current, record.spine.current);

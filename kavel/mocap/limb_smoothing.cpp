@@ -97,7 +97,7 @@ void SmoothLeg(SkeletonRecord& record, LimbRecord& leg) {
     for (size_t i = bends.first; i < leg.keys.records.size(); ++i) {
         LimbKeyRecord& key = leg.keys.records.Edit(i);
         if (key.joint[ElbowOrKnee] < kBent) continue;
-        EvaluatePosture(record, leg.keys.track->keys[i].time, 1);
+        EvaluatePosture(record, leg.keys.track->keys[i].time);
         RunForwardKinematics(record, false);
         leg.current.pole = bends.SmoothPole(i);
         float bend = std::min(bends.SmoothAngle(i), kStraightest);

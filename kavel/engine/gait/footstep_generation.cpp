@@ -304,7 +304,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     };
     ForEachGaitKeyList(record, mark);
     for (LimbRecord& leg : record.legs) mark(leg.keys);
-    EvaluatePosture(record, 0, 0);
+    EvaluatePosture(record, 0, FootHold::AsKeyed);
     for (int i = 0; i < track.count; ++i) {
         track.activeSteps.Set(i);
         track.keyedSteps.Clear(i);
@@ -337,7 +337,7 @@ void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to) {
     RecordKeyFootstepPhases(record);
     MakeRotationsContinuous(record);
     UpdateActiveFootsteps(record);
-    EvaluatePosture(record, 0, 0);
+    EvaluatePosture(record, 0, FootHold::AsKeyed);
 }
 
 void GenerateComKeysFromSegments(SkeletonRecord& record) {

@@ -47,7 +47,7 @@ void KeepFeetOnGround(SkeletonRecord& record) {
         if (HasLimbIKObjectMatrix(leg)) continue;
         for (size_t k = 0; k < leg.keys.records.size(); ++k) {
             if (leg.keys.records[k].footstepPhase >= InAir) continue;
-            EvaluateLegsAndComHeight(record, leg.keys.track->keys[k].time, 0);
+            EvaluateLegsAndComHeight(record, leg.keys.track->keys[k].time, FootHold::AsKeyed);
             leg.current = leg.keys.records[k];
             const Matrix toLeg = InverseRigid(leg.baseWorld);
             leg.current.endPosition = toLeg * leg.current.ikTarget;
@@ -356,7 +356,7 @@ void UpdateFootstepsFromLegKeys(SkeletonRecord& record) {
 
 Vec GetFootGroundPointAtKey(SkeletonRecord& record, int side, int time) {
     LimbRecord& leg = record.legs[side];
-    EvaluatePosture(record, time, 0);
+    EvaluatePosture(record, time, FootHold::AsKeyed);
     leg.current.pose.orientation = MatrixMultiplyQuat(record.comMatrix, leg.current.pose.rotation);
     RunForwardKinematics(record, true);
     const Point underAnkle = {leg.hand.size[AnkleHeight], 0, 0, 1};  // on the sole

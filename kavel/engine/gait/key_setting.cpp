@@ -487,7 +487,7 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
     if (setting == RemoveKey || setting == RemoveKeyOnly) {
         if (!track->HasLinkKeyAtTime(time, linkTracks)) return false;
         if (track->keys[key].footstepLocked) return false;
-        EvaluatePosture(record, time, 1);
+        EvaluatePosture(record, time);
         change = Change::Remove;
     } else if (!hasKey) {
         key = track->FindKeyAtOrAfterTime(time);

@@ -186,7 +186,7 @@ float GetSoleHeightOf(const LimbRecord& leg) {
 
 float GetSoleHeight(SkeletonRecord& record, int time) {
     const LegsByAngles onObjects(record, LegsByAngles::OnObjects);
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     RunForwardKinematics(record, false);
     return std::min(GetSoleHeightOf(record.legs[0]), GetSoleHeightOf(record.legs[1]));
 }

@@ -259,7 +259,7 @@ bool LoadMotionFile(KavMaster& rig, const char* path, const MotionLoad& asked) {
         SkeletonRecord& record = *rig.records.record;
         UpdatePostMatrices(rig, record);  // extra tracks change its sizes
         // Parts without keys in the file stay as they are now, not as at the time that was seen last.
-        if (!record.figureMode) EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
+        if (!record.figureMode) EvaluatePosture(record, GetCOREInterface()->GetTime());
         if (kind == FileKindCode::Footsteps) isLoaded = LoadFootsteps(rig, path, load);
         if (kind == FileKindCode::Motion) isLoaded = LoadMotion(rig, path, load);
     }

@@ -90,7 +90,7 @@ class LegKeysRefit {
         for (int side = 0; side < 2; ++side) {
             LimbRecord& leg = record_.legs[side];
             for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
-                EvaluatePosture(record_, leg.keys.track->keys[k].time, 1);
+                EvaluatePosture(record_, leg.keys.track->keys[k].time);
                 LimbKeyRecord& key = leg.keys.records.Edit(k);
                 const bool isOnObject = key.ikSpace == kObjectSpace && HasLimbIKObjectMatrix(leg);
                 if (!isOnObject)
@@ -153,7 +153,7 @@ void LowerBodyAndHands(SkeletonRecord& record, float way) {
 void DropKeysToFootLevel(SkeletonRecord& record, int time) {
     // At a key the legs are posed by themselves. Between keys nothing holds them while they are refitted.
     const LegsByAngles onObjects(record, LegsByAngles::OnObjects);
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     RunForwardKinematics(record, false);
     LimbRecord& lower = *std::ranges::min_element(record.legs, {}, GetSoleHeightOf);
     ChooseLowestPivot(record, lower);

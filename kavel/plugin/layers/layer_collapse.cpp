@@ -105,7 +105,7 @@ void CopyHold(const LimbRecord& from, LimbRecord& to, int time) {
 void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer) {
     LimbRecord* limb = GetLimbRecordOfPart(baked, part);
     if (limb && master) UpdateIKObjectMatrices(*master, time);
-    EvaluatePosture(layer, time, 1);
+    EvaluatePosture(layer, time);
 
     if (!limb) {
         if (part == part::Vertical) baked.verticalCurrent = below.verticalCurrent;
@@ -192,7 +192,7 @@ bool LayerBaking::LeavesPivot(int part, int key) {
     for (int i : {0, 1}) {
         const int time = keys.track->keys[key - 1 + i].time;
         if (master) UpdateIKObjectMatrices(*master, time);
-        EvaluatePosture(layer, time, 1);
+        EvaluatePosture(layer, time);
         for (SkeletonRecord* record : {&below, &layer}) {
             const float sign = record == &layer ? 1.f : -1.f;
             LimbRecord& limb = *GetLimbRecordOfPart(*record, part);
@@ -219,7 +219,7 @@ void FitFootstepsToKeys(SkeletonRecord& record) {
     for (LimbRecord& leg : record.legs)
         for (LimbKeyRecord& key : leg.keys.records.EditAll()) UpdateAnglesFromQuat(key.pose);
     UpdateKeyFootstepPhases(record);  // keys of a layer know of no footsteps
-    UpdateVerticalKeysAndLegReach(record, 0, record.motionEndFrame, 1);
+    UpdateVerticalKeysAndLegReach(record, 0, record.motionEndFrame);
     UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
 }

@@ -191,7 +191,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     record.gravity = base.gravity;  // has grown with the figure
     record.footsteps.refReach = GetFootReach(record);
 
-    EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
+    EvaluatePosture(record, GetCOREInterface()->GetTime());
     RunForwardKinematics(record, true);
     for (int prop = 0; prop < 3; ++prop) {
         if (record.propExists[prop]) ComputePropParentOffsets(record, record.props[prop].current);

@@ -468,7 +468,7 @@ void FollowFootsteps(SkeletonRecord& record) {
     record.freeForm = record.footsteps.allFreeForm = 0;
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
-    UpdateVerticalKeysAndLegReach(record, 0, last, 1);
+    UpdateVerticalKeysAndLegReach(record, 0, last);
     StoreLegKeysOnFootsteps(record);
     MakeRotationsContinuous(record);
     if (!record.pelvisKeys.records.empty()) return;

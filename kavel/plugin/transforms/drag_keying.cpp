@@ -59,7 +59,7 @@ void Evaluate(KavMaster& master) {
     if (IsDrivenByMotionFlow(master))
         master.sources.moflow->EvaluateScriptAtTime(record, Now());
     else
-        EvaluatePostureWithSubAnims(record, master, Now(), 1);
+        EvaluatePostureWithSubAnims(record, master, Now());
 }
 
 void TellMotionChanged(KavMaster& master, int t) {

@@ -215,7 +215,7 @@ TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
         },
         [&] {
             SkeletonRecord& record = *rig.records.record;
-            EvaluatePosture(record, 80 * FRAME, 1);
+            EvaluatePosture(record, 80 * FRAME);
             SetPartKeyAtTime(record, part::Pelvis, 80 * FRAME, SetKeyAndUpdate, LinkTrackSet::All());
         },
     };
@@ -268,7 +268,7 @@ TEST_F(WalkingRig, SinksIntoLungesAndStandsUpAgain) {
     const auto lowest = [&](float fastest) {
         float low = standing, former = standing;
         for (int time = 0; time <= Track().GetEndTime(); time += FRAME) {
-            EvaluatePosture(*rig.records.record, time, 1);
+            EvaluatePosture(*rig.records.record, time);
             const float height = record.comMatrix.origin.y;
             EXPECT_LT(former - height, fastest * standing) << "at frame " << time / FRAME;
             low = std::min(low, height);
@@ -325,7 +325,7 @@ TEST_F(WalkingRig, StandsStillWhereItEndsOnBothFeet) {
     prolong(before, Track().EntryOf(last).End() - Track().EntryOf(before).End());
     const LimbRecord& leg = record.legs[Track().sides[before]];
     const auto heelHeight = [&](int time) {
-        EvaluatePosture(record, time, 1);
+        EvaluatePosture(record, time);
         return leg.hand.worldMatrix.origin.y / leg.totalLength;
     };
     const int settled = touchDown + 10 * FRAME, end = Track().GetEndTime();

@@ -43,7 +43,7 @@ SwingAroundPose::SwingAroundPose(SkeletonRecord& record, int part, int time) : r
     const Point ankle = leg.current.endPosition;
     const Rotation foot = leg.current.pose.rotation;
     const KeptPosture posed(record);
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     side = ofLeg;
     moved = ankle - leg.current.endPosition;
     turned = Aligned(foot * Inverse(leg.current.pose.rotation), Rotation{0, 0, 0, 1});

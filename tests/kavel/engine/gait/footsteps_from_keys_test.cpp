@@ -30,7 +30,7 @@ class FootstepsFromKeys : public ::testing::TestWithParam<Gait> {
     }
 
     std::vector<Point> Joints(int time) {
-        EvaluatePosture(rig_, time, 1);
+        EvaluatePosture(rig_, time);
         RunForwardKinematics(rig_, true);
         std::vector<Point> joints(3);
         joints[0] = Vec(rig_.comMatrix.origin);
