@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <map>
 
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"

@@ -10,7 +10,7 @@
 #include "kavel/copypaste/resources.h"
 #include "kavel/copypaste/retarget_reference.h"
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/structure/own_figure.h"
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"

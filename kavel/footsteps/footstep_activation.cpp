@@ -30,7 +30,7 @@
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/work_records.h"
-#include "kavel/files/motions/former_figure.h"
+#include "kavel/engine/editing/former_figure.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_commands.h"

@@ -5,7 +5,7 @@
 #include "kavel/keytools/pages/ik_key_controls.h"
 
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/legs/planted_pivot.h"
+#include "kavel/engine/posture/limbs/planted_pivot.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/math/vectors.h"

@@ -32,6 +32,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/node_fitting.h"

@@ -2,7 +2,6 @@
 
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_extraction.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/feet_on_footsteps.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
@@ -17,6 +16,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_settings.h"

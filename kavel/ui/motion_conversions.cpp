@@ -1,6 +1,8 @@
 // From a motion on footsteps to one in free form, and back.
 
 #include "kavel/ui/motion_conversions.h"
+#include "kavel/engine/rig/footstep_search.h"
+#include "kavel/engine/structure/part_keys.h"
 
 #include <cmath>
 #include <memory>

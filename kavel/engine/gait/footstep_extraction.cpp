@@ -19,6 +19,7 @@
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/footstep_search.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

@@ -13,12 +13,10 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_keys.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -33,8 +31,11 @@
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/footstep_search.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/own_figure.h"
+#include "kavel/engine/structure/part_keys.h"
 
 namespace kavel {
 

@@ -1,5 +1,5 @@
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/structure/own_figure.h"
 
 #include <algorithm>
 #include <cstdlib>

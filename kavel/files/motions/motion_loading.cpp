@@ -28,7 +28,7 @@
 #include "kavel/files/load_reports.h"
 #include "kavel/files/motions/brought_objects.h"
 #include "kavel/files/motions/footstep_file.h"
-#include "kavel/files/motions/former_figure.h"
+#include "kavel/engine/editing/former_figure.h"
 #include "kavel/files/motions/kept_grips.h"
 #include "kavel/files/motions/loaded_layer.h"
 #include "kavel/files/motions/loaded_motion.h"

@@ -21,7 +21,7 @@
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/skeleton_structure.h"
-#include "kavel/files/motions/former_figure.h"
+#include "kavel/engine/editing/former_figure.h"
 #include "kavel/files/motions/held_places.h"
 #include "kavel/files/motions/motion_refit.h"
 #include "kavel/keytools/com_track_selection.h"

@@ -5,7 +5,6 @@
 #include <functional>
 #include <string>
 
-#include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/math/scalars.h"

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"

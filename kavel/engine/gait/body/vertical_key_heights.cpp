@@ -7,9 +7,7 @@
 #include <numeric>
 
 #include "kavel/engine/gait/body/com_generation.h"
-#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/keys_beside_poses.h"
-#include "kavel/engine/gait/legs/foot_depth.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"

@@ -9,7 +9,7 @@
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/gait/legs/planted_pivot.h"
+#include "kavel/engine/posture/limbs/planted_pivot.h"
 #include "kavel/engine/keys/foot_contact.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"

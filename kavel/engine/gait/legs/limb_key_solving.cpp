@@ -2,7 +2,7 @@
 
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
-#include "kavel/engine/gait/legs/planted_pivot.h"
+#include "kavel/engine/posture/limbs/planted_pivot.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"

@@ -4,9 +4,9 @@
 #include <cstdlib>
 
 #include "kavel/engine/gait/key_posers.h"
-#include "kavel/engine/gait/keys_beside_poses.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"

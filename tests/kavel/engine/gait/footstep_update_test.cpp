@@ -10,7 +10,6 @@
 
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"

@@ -1,6 +1,5 @@
 // Footsteps that follow edits of the leg keys.
 #include "kavel/engine/gait/footsteps_from_keys.h"
-#include "kavel/engine/gait/footstep_extraction.h"
 
 #include <gtest/gtest.h>
 

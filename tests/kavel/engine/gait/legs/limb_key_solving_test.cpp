@@ -1,6 +1,5 @@
 // Keys that are set again from the posture at their times leave the motion as it was.
 #include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/gait/footstep_extraction.h"
 
 #include <gtest/gtest.h>
 
