@@ -15,28 +15,23 @@
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/part_keys.h"
 
 namespace kavel {
 
 constexpr float kNearGround = 1e-3f;  // of a leg's length
 
-bool WalkOnFoundFootsteps(SkeletonRecord& record, SkeletonRecord& motion, const FootstepSearchSettings& search,
-                          bool flattens) {
+bool WalkOnFoundFootsteps(SkeletonRecord& record, SkeletonRecord& motion,
+                          const FootstepSearchSettings& search, bool flattens) {
     if (!ExtractFootstepsFromMotion(record, motion, search, FootstepOrigin::Motion)) return false;
     FootprintTrack& track = record.footsteps;
     record.freeForm = track.allFreeForm = 0;
     ForgetPosersBesideFootsteps(record);
     StampFootstepPhasesIntoKeys(record, track, false);
     for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll()) key.dynamicsBlend = 0;
-    MakeRotationsContinuous(record);
     UpdateKeyFootstepPhases(record);
     RecordKeyFootstepPhases(record);
     RegenerateLegFootstepKeys(record);
-
-    int start = 0, end = 0;
-    GetKeyRange(record, &start, &end);
-    UpdateLegKeysFromFootsteps(record, start, end);
+    StoreLegKeysOnFootsteps(record);
     RefitComKeysToFootsteps(record);
     StoreVerticalKeyHeights(record);
 
@@ -46,7 +41,6 @@ bool WalkOnFoundFootsteps(SkeletonRecord& record, SkeletonRecord& motion, const 
         isRaised |= std::abs(track.positions[i].y) > kNearGround * GetLegLength(record) || IsTilted(track, i);
         track.positions[i].y = 0;
     }
-    track.UnwrapHeadings();
     flattens ? SetFootstepMatrices(track) : RebuildFootstepMatrices(track);
     if (isRaised) UpdateFootstepMotion(record, -1, -1);
     return true;
