@@ -7,19 +7,12 @@
 #include <string>
 #include <utility>
 
+#include "kavel/engine/editing/captures.h"
 #include "kavel/engine/editing/motion_ranges.h"
-#include "kavel/engine/gait/body/footstep_com_keys.h"
-#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_extraction.h"
-#include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
-#include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -32,7 +25,6 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
-#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/node_fitting.h"
@@ -274,7 +266,7 @@ class Conversion {
 
     bool FindFootsteps() {
         if (import.fsExtractionMode == FROM_MOTION) {
-            ExtractFootstepsFromMotion(*source, display, import, FootstepOrigin::Capture, FrameCount());
+            FindFootstepsOfCapture(*source, display, import);
         } else if (import.fsExtractionMode == FROM_RIG) {
             const bool areGone = rig.footsteps.count == 0 && import.formerFootsteps;
             const FootprintTrack ofPerformer = source->footsteps;
@@ -288,15 +280,8 @@ class Conversion {
         if (import.fsExtractionMode == FROM_RIG) {
             // The motion is converted where it was recorded, and then goes along with its footsteps.
             kept.CopyFrom(track);
-            const auto isRecorded = [this](const StepEntry& step) {
-                return step.start + step.duration / 2 < source->motionEndFrame;
-            };
-            while (track.count > 0 && !isRecorded(track.EntryOf(track.count - 1)))
-                track.DeleteStep(track.count - 1);
-            recordedSteps = track.count;
-            stepsOtherwise = recordedSteps == 0 || !StandsOnFootsteps(track, display);
+            stepsOtherwise = !LayUnderCapture(track, display);
             if (stepsOtherwise) return track.Clear(), false;
-            PutFootstepsUnderFeet(track, display);
         }
         SetFootstepMatrices(track);
         track.StoreEndTime(*source);
@@ -316,9 +301,7 @@ class Conversion {
             SetFreeForm(*source, true);
             return ReduceAllKeys(display, false);
         }
-        BuildFootstepMotionInScratch(*source);
-        StampFootstepPhasesIntoKeys(*source, source->footsteps, true);
-        MakeRotationsContinuous(*source);
+        PlaceOnFootsteps(*source);
         if (import.reduceKeys) {
             // The display record stays free of footsteps: the next conversion may do without them.
             SkeletonRecord& reference = GetWorkRecord(WorkRecord::CaptureFit);
@@ -328,9 +311,7 @@ class Conversion {
             StampFootstepPhasesIntoKeys(reference, source->footsteps, true);
             if (!ReduceAllKeys(reference, true)) return false;
         }
-        ApplyActiveFootstepBlends(*source);
-        RefitComKeysToFootsteps(*source);
-        StoreVerticalKeyHeights(*source);
+        HoldOnFootsteps(*source);
         return true;
     }
 
@@ -352,81 +333,18 @@ class Conversion {
             rig.legs[side].keys.EnforceQuatContinuity();
             rig.legs[side].keys.EnforceLinkQuatContinuity();
         }
-        if (stepsOtherwise)
-            WalkOnKeptFootsteps();
-        else if (!rig.freeForm)
-            SettleOnFootsteps();
+        if (stepsOtherwise) {
+            WalkOnKeptFootsteps(rig, kept);
+        } else if (!rig.freeForm) {
+            SettleCapture(rig, import, import.fsUseFlatten, kept);
+            TellPosers();
+            if (rig.footsteps.HasInactiveFootsteps()) master.NewFootprintKeys();
+        }
         RecomputeAllPropKeyOffsets(rig);
         StoreLinkDimensions(*master.evaluation.postMatrices, rig);
     }
 
     void TellPosers() { import.sourceIsMotionFile ? ForgetPosers(rig) : TellRecorded(rig); }
-
-    void SettleOnFootsteps() {
-        int first = 0, last = 0;
-        FixLegFootstepKeys(rig);
-        FitLegKeysToFootsteps(rig, false, false, !import.reduceKeys);
-        ResolveLegKeys(rig);
-        GetKeyRange(rig, &first, &last);
-        UpdateLegKeysFromFootsteps(rig, first, last);
-        UpdateAnimationAfterFootstepEdit(rig, import, false);
-        if (import.fsUseFlatten) {
-            StoreVerticalKeyHeights(rig);
-            for (Point& position : rig.footsteps.positions) position.y = import.fsZLevel;
-            rig.footsteps.UnwrapHeadings();
-            RebuildFootstepMatrices(rig.footsteps);
-            UpdateFootstepMotion(rig, -1, -1);
-        }
-        const bool areKept = recordedSteps > 0 && recordedSteps == rig.footsteps.count;
-        if (areKept) GoToKeptFootsteps();
-        // Between few keys they may sink. The first edit of the body would lift them, wherever it is.
-        if (import.reduceKeys) RecomputeFootstepMotion(rig, false, 0, rig.motionEndFrame);
-        RecordKeyFootstepPhases(rig);
-        for (LimbRecord& leg : rig.legs) UpdateLimbKeyTypes(leg.keys);
-        TellPosers();
-        if (areKept && recordedSteps < kept.count) WalkOnBehindRecording();
-    }
-
-    // Feet that were recorded at other steps would slide. Legs and hips walk as the footsteps say, and the
-    // rest of the body moves as it was recorded.
-    void WalkOnKeptFootsteps() {
-        SkeletonRecord& walk = GetWorkRecord(WorkRecord::CaptureFit);
-        CopyAll(walk, rig);
-        ClearAllKeyLists(walk);
-        walk.footsteps.CopyFrom(kept);
-        SetFreeForm(walk, false);
-        walk.verticalCurrent.dynamicsBlend = walk.dynamicsType == 0;
-        GenerateFootstepAnimation(walk);
-        RecordKeyFootstepPhases(walk);
-        rig.horizontalKeys.Assign(walk.horizontalKeys);
-        rig.verticalKeys.Assign(walk.verticalKeys);
-        rig.turnKeys.Assign(walk.turnKeys);
-        rig.pelvisKeys.Assign(walk.pelvisKeys);
-        for (int side = 0; side < 2; ++side) rig.legs[side].keys.Assign(walk.legs[side].keys);
-        rig.footsteps.CopyFrom(walk.footsteps);
-        SetFreeForm(rig, false);
-        rig.motionStartFrame = walk.motionStartFrame;
-        rig.motionEndFrame = walk.motionEndFrame;
-    }
-
-    void GoToKeptFootsteps() {
-        FootprintTrack& track = rig.footsteps;
-        for (int i = 0; i < recordedSteps; ++i) LayFootstepAs(track, i, kept, i);
-        track.UnwrapHeadings();
-        UpdateFootstepMotion(rig, 0, track.count - 1);
-    }
-
-    void WalkOnBehindRecording() {
-        FootprintTrack& track = rig.footsteps;
-        for (int i = recordedSteps; i < kept.count; ++i) {
-            const StepEntry& step = kept.EntryOf(i);
-            track.InsertStep(i, kept.sides[i], step.start, step.duration, kept.positions[i],
-                             kept.headings[i]);
-            LayFootstepAs(track, i, kept, i);
-        }
-        track.Rebuild();
-        master.NewFootprintKeys();
-    }
 
     MocapImport& import;
     KavMaster& master;
@@ -438,7 +356,6 @@ class Conversion {
     std::unique_ptr<SkeletonRecord> source;
     bool keepsBalance = false;
     FootprintTrack kept;          // the rig's own footsteps, if they are to stay
-    int recordedSteps = 0;        // of them: others lie behind the end of the recording
     bool stepsOtherwise = false;  // the person, than these
 };
 
