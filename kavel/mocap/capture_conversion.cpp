@@ -9,22 +9,13 @@
 
 #include "kavel/engine/editing/captures.h"
 #include "kavel/engine/editing/motion_ranges.h"
-#include "kavel/engine/gait/footstep_extraction.h"
 #include "kavel/engine/gait/key_posers.h"
-#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
-#include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/posture/link_transforms.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
-#include "kavel/engine/rig/footprint_geometry.h"
-#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/link_tracks.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/node_fitting.h"
@@ -77,21 +68,6 @@ void PutOnGround(Capture& capture) {
     for (Point3& place : capture.tracks[capture.rootTrack].positions) place.y -= lowest;
 }
 
-// The first frame of a recording is often a pose apart. A foot that stands in it is where the next frame has
-// it: all keys of its footstep would hold it elsewhere.
-void StandAsInSecondFrame(SkeletonRecord& record, const FootprintTrack& footsteps, int frame) {
-    for (int side = 0; side < 2; ++side) {
-        const int part = kLegOfSide[side], foot = GetLinkCount(record, part) - 1;
-        if (footsteps.GetPhaseAt(side, 0) >= InAir || footsteps.GetPhaseAt(side, frame) >= InAir) continue;
-        Matrix3 place;
-        EvaluatePosture(record, frame);
-        GetLinkTransform(record, part, foot, place);
-        EvaluatePosture(record, 0);
-        PutLimbEnd(record, part, place);
-        SetPartKeyAtTime(record, part, 0, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
-    }
-}
-
 // What files get in a batch must be in the rig.
 bool IsOnlyShown(const MocapImport& import) {
     return import.bufferOnly && !import.batchMode;
@@ -112,7 +88,8 @@ class Conversion {
         if (!BeginProgress()) return false;
         if (!import.reconvertMode && !ConvertAllFrames()) return false;
         if (IsOnlyShown(import)) return true;
-        if (!StandOnFootsteps()) return false;
+        FindFootsteps();
+        if (!ReduceAllKeys()) return false;
         GiveToRig();
         return true;
     }
@@ -222,7 +199,7 @@ class Conversion {
         if (!isOnFootsteps) InsertMidStepLegKeys(*source);
         source->footsteps.Clear();
         SetFreeForm(*source, true);
-        const int loops = CountLoops(FrameCount());
+        const int loops = CountLoops(source->motionEndFrame / frame + 1);
         if (!loops) return true;
         SkeletonRecord &once = display, &longer = GetWorkRecord(WorkRecord::CaptureFit);
         CopyAll(once, *source);
@@ -238,8 +215,6 @@ class Conversion {
 
     // ---- Footsteps.
 
-    int FrameCount() const { return source->motionEndFrame / frame + 1; }
-
     // The motion becomes as long as its footsteps, and then begins with them.
     void CropToFootsteps() {
         const int start = source->footsteps.GetStartTime();
@@ -251,94 +226,71 @@ class Conversion {
                 CropCaptureFrames(*import.converted, start / frame, end / frame + 1));
         ExtractMotionRange(display, *source, start, end);
         source->motionEndFrame = end - start;
-        FootprintTrack kept;
-        CopyMeasures(kept, source->footsteps);
+        FootprintTrack cropped;
+        CopyMeasures(cropped, source->footsteps);
         int starts[2], ends[2];
-        source->footsteps.ExtractRange(kept, 0, source->footsteps.count - 1, starts, ends);
-        kept.keyedSteps = source->footsteps.keyedSteps;
-        source->footsteps.CopyFrom(kept);
-        SetFreeForm(*source, true);
-        const FootprintTrack footsteps = source->footsteps;
+        source->footsteps.ExtractRange(cropped, 0, source->footsteps.count - 1, starts, ends);
+        cropped.keyedSteps = source->footsteps.keyedSteps;
         source->footsteps.Clear();
+        SetFreeForm(*source, true);
         CopyAll(display, *source);
-        source->footsteps.CopyFrom(footsteps);
+        source->footsteps.CopyFrom(cropped);
     }
 
-    bool FindFootsteps() {
-        if (import.fsExtractionMode == FROM_MOTION) {
-            FindFootstepsOfCapture(*source, display, import);
-        } else if (import.fsExtractionMode == FROM_RIG) {
-            const bool areGone = rig.footsteps.count == 0 && import.formerFootsteps;
-            const FootprintTrack ofPerformer = source->footsteps;
-            source->footsteps.CopyFrom(areGone ? *import.formerFootsteps : rig.footsteps);
-            CopyMeasures(source->footsteps, ofPerformer);
-        }
+    // Those of the motion, or the rig's own. The display record stays free of them: the next conversion may
+    // do without.
+    void FindFootsteps() {
         FootprintTrack& track = source->footsteps;
-        if (track.count == 0) return false;
+        if (import.fsExtractionMode == FROM_MOTION) FindFootstepsOfCapture(*source, import);
+        if (import.fsExtractionMode == FROM_RIG) {
+            const bool areGone = rig.footsteps.count == 0 && import.formerFootsteps;
+            const FootprintTrack ofPerformer = track;
+            track.CopyFrom(areGone ? *import.formerFootsteps : rig.footsteps);
+            CopyMeasures(track, ofPerformer);
+            SetFreeForm(*source, true);
+        }
+        if (track.count == 0) return;
         CropToFootsteps();
         track.SortByStartTime(true);
         if (import.fsExtractionMode == FROM_RIG) {
-            // The motion is converted where it was recorded, and then goes along with its footsteps.
             kept.CopyFrom(track);
-            stepsOtherwise = !LayUnderCapture(track, display);
-            if (stepsOtherwise) return track.Clear(), false;
+            if (!LayUnderCapture(track, display)) return track.Clear();
         }
-        SetFootstepMatrices(track);
         track.StoreEndTime(*source);
-        track.UnwrapHeadings();
         track.Rebuild();
-        return true;
     }
 
-    bool ReduceAllKeys(const SkeletonRecord& reference, bool onFootsteps) {
+    bool ReduceAllKeys() {
         if (!import.reduceKeys) return true;
-        KeyReductionJob job{reference, import.keyReduction, onFootsteps, nullptr, &import};
-        return ReduceKeys(*source, job);
-    }
-
-    bool StandOnFootsteps() {
-        if (!FindFootsteps()) {
-            SetFreeForm(*source, true);
-            return ReduceAllKeys(display, false);
-        }
-        PlaceOnFootsteps(*source);
-        if (import.reduceKeys) {
-            // The display record stays free of footsteps: the next conversion may do without them.
-            SkeletonRecord& reference = GetWorkRecord(WorkRecord::CaptureFit);
-            CopyAll(reference, display);
-            for (SkeletonRecord* motion : {source.get(), &reference})
-                StandAsInSecondFrame(*motion, source->footsteps, frame);
-            StampFootstepPhasesIntoKeys(reference, source->footsteps, true);
-            if (!ReduceAllKeys(reference, true)) return false;
-        }
-        HoldOnFootsteps(*source);
-        return true;
+        const bool onFootsteps = source->footsteps.count > 0;
+        if (onFootsteps) MarkKeysOfFootsteps(*source);
+        SkeletonRecord& reference = GetWorkRecord(WorkRecord::CaptureFit);
+        CopyAll(reference, *source);
+        return ReduceKeys(*source, {.reference = reference,
+                                    .parts = import.keyReduction,
+                                    .onFootsteps = onFootsteps,
+                                    .import = &import});
     }
 
     // ---- The rig.
 
     void GiveToRig() {
         ClearAllKeyLists(rig);
+        for (LimbRecord& leg : rig.legs) leg.hand.contactSamples.clear();
         rig.footsteps.Clear();
         SetFreeForm(rig, true);
         TakeFigure(master, *source);
         CopyStructureAndPosture(rig, *source, false);
         CopySkeletonRecord(rig, *source);
         TellPosers();
-        SetFreeForm(rig, source->freeForm);
         rig.dynamicsType = source->dynamicsType;
         if (!keepsBalance) SwitchBalanceOff(rig);
-        for (int side = 0; side < 2; ++side) {
-            rig.legs[side].hand.contactSamples = source->legs[side].hand.contactSamples;
-            rig.legs[side].keys.EnforceQuatContinuity();
-            rig.legs[side].keys.EnforceLinkQuatContinuity();
-        }
-        if (stepsOtherwise) {
-            WalkOnKeptFootsteps(rig, kept);
-        } else if (!rig.freeForm) {
-            SettleCapture(rig, import, import.fsUseFlatten, kept);
+        if (rig.footsteps.count > 0) {
+            PutCaptureOnFootsteps(rig, import, import.fsUseFlatten, kept);
             TellPosers();
             if (rig.footsteps.HasInactiveFootsteps()) master.NewFootprintKeys();
+        } else if (kept.count > 0) {
+            WalkOnKeptFootsteps(rig, kept);
         }
         RecomputeAllPropKeyOffsets(rig);
         StoreLinkDimensions(*master.evaluation.postMatrices, rig);
@@ -355,8 +307,7 @@ class Conversion {
     const int frame = GetTicksPerFrame();
     std::unique_ptr<SkeletonRecord> source;
     bool keepsBalance = false;
-    FootprintTrack kept;          // the rig's own footsteps, if they are to stay
-    bool stepsOtherwise = false;  // the person, than these
+    FootprintTrack kept;  // the rig's own footsteps, if they are to stay
 };
 
 // One at a time: the progress display lets the user go on working.

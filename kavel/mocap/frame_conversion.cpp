@@ -1,7 +1,6 @@
 #include "kavel/mocap/frame_conversion.h"
 
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/legs/feet_on_footsteps.h"
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -9,7 +8,6 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"

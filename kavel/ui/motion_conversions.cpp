@@ -107,8 +107,7 @@ int ConvertToFootSteps(KavMaster& rig) {
         KeyEveryFrame(rig);
         {
             const KeysWithoutExtraTracks own(rig);
-            isConverted =
-                WalkOnFoundFootsteps(record, motion, GetFootstepSearch(), modeSwitches.flattenToZ);
+            isConverted = WalkOnFoundFootsteps(record, motion, GetFootstepSearch(), modeSwitches.flattenToZ);
         }
         SetDisplayFootsteps(rig, 1);
         ShowConvertedMotion(rig);

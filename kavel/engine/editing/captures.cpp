@@ -17,48 +17,61 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/footstep_search.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/limb_key_upkeep.h"
-#include "kavel/engine/structure/part_keys.h"
-#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/engine/structure/work_records.h"
 #include "platform/host/base/matrix3.h"
 #include "platform/host/core/scene_time.h"
 
 namespace kavel {
 
-bool FindFootstepsOfCapture(SkeletonRecord& capture, SkeletonRecord& motion,
-                            const FootstepSearchSettings& search) {
+void FindFootstepsOfCapture(SkeletonRecord& capture, const FootstepSearchSettings& search) {
     const int frames = capture.motionEndFrame / GetTicksPerFrame() + 1;
-    return ExtractFootstepsFromMotion(capture, motion, search, FootstepOrigin::Capture, frames);
+    ExtractFootstepsFromMotion(capture, capture, search, FootstepOrigin::Capture, frames);
 }
 
-bool LayUnderCapture(FootprintTrack& kept, SkeletonRecord& motion) {
-    const auto isRecorded = [&](const StepEntry& step) {
-        return step.start + step.duration / 2 < motion.motionEndFrame;
+bool LayUnderCapture(FootprintTrack& footsteps, SkeletonRecord& capture) {
+    const auto isRecorded = [&capture](const StepEntry& step) {
+        return step.start + step.duration / 2 < capture.motionEndFrame;
     };
-    while (kept.count > 0 && !isRecorded(kept.EntryOf(kept.count - 1))) kept.DeleteStep(kept.count - 1);
-    if (kept.count == 0 || !StandsOnFootsteps(kept, motion)) return false;
-    PutFootstepsUnderFeet(kept, motion);
+    while (footsteps.count > 0 && !isRecorded(footsteps.EntryOf(footsteps.count - 1)))
+        footsteps.DeleteStep(footsteps.count - 1);
+    if (footsteps.count == 0 || !StandsOnFootsteps(footsteps, capture)) return false;
+    PutFootstepsUnderFeet(footsteps, capture);
     return true;
 }
 
-void PlaceOnFootsteps(SkeletonRecord& capture) {
-    BuildFootstepMotionInScratch(capture);
-    StampFootstepPhasesIntoKeys(capture, capture.footsteps, true);
-    MakeRotationsContinuous(capture);
+// The first frame of a recording is often a pose apart. A foot that stands in it is where the next frame has
+// it: all keys of its footstep would hold it elsewhere.
+static void StandAsInSecondFrame(SkeletonRecord& capture) {
+    const FootprintTrack& footsteps = capture.footsteps;
+    const int frame = GetTicksPerFrame();
+    for (int side = 0; side < 2; ++side) {
+        const int part = kLegOfSide[side], foot = GetLinkCount(capture, part) - 1;
+        if (footsteps.GetPhaseAt(side, 0) >= InAir || footsteps.GetPhaseAt(side, frame) >= InAir) continue;
+        Matrix3 place;
+        EvaluatePosture(capture, frame);
+        GetLinkTransform(capture, part, foot, place);
+        EvaluatePosture(capture, 0);
+        PutLimbEnd(capture, part, place);
+        SetPartKeyAtTime(capture, part, 0, SetKeyOnly, GetPartAllLinkTracksMask(capture, part));
+    }
 }
 
-void HoldOnFootsteps(SkeletonRecord& capture) {
-    FootprintTrack& footsteps = capture.footsteps;
-    StampFootstepPhasesIntoKeys(capture, footsteps, true);
-    MakeRotationsContinuous(capture);
-    // A foot is held from touch-down on where its footstep slides.
+void MarkKeysOfFootsteps(SkeletonRecord& capture) {
+    BuildFootstepMotionInScratch(capture);
+    StampFootstepPhasesIntoKeys(capture, capture.footsteps, true);
+    StandAsInSecondFrame(capture);
+}
+
+// From touch-down on.
+static void HoldSlidingFeet(SkeletonRecord& rig) {
+    const FootprintTrack& footsteps = rig.footsteps;
     for (int side = 0; side < 2; ++side) {
-        LimbKeyList& list = capture.legs[side].keys;
+        LimbKeyList& list = rig.legs[side].keys;
         size_t start = 0;
         float blend = 0;
         for (size_t k = 1; k < list.records.size(); ++k) {
@@ -74,29 +87,31 @@ void HoldOnFootsteps(SkeletonRecord& capture) {
             list.records.Edit(start).ikBlend = blend;
         }
     }
-    capture.freeForm = footsteps.allFreeForm = 0;
-    SampleLegsOverTransitions(capture, 0);
-    UpdateLegKeysFromFootsteps(capture, 0, capture.motionEndFrame);
-    RefitComKeysToFootsteps(capture);
-    RefitComKeysToFootsteps(capture);
-    StoreVerticalKeyHeights(capture);
 }
 
-void SettleCapture(SkeletonRecord& rig, const FootstepSearchSettings& search, bool flattens,
-                   const FootprintTrack& kept) {
+void PutCaptureOnFootsteps(SkeletonRecord& rig, const FootstepSearchSettings& search, bool flattens,
+                           const FootprintTrack& kept) {
     FootprintTrack& track = rig.footsteps;
     const int recorded = track.count;
+    rig.freeForm = track.allFreeForm = 0;
+    StampFootstepPhasesIntoKeys(rig, track, true);
+    HoldSlidingFeet(rig);
+    SampleLegsOverTransitions(rig, 0);
+    UpdateLegKeysFromFootsteps(rig, 0, rig.motionEndFrame);
+    RefitComKeysToFootsteps(rig);
+    StoreVerticalKeyHeights(rig);
+
+    // Each foot turns about the point of its sole that carries it.
     FixLegFootstepKeys(rig);
     FitLegKeysToFootsteps(rig, false, false, !search.reduceKeys);
     ResolveLegKeys(rig);
-    int first = 0, last = 0;
-    GetKeyRange(rig, &first, &last);
-    UpdateLegKeysFromFootsteps(rig, first, last);
+    StoreLegKeysOnFootsteps(rig);
+    // Kept ones may lie between the frames of this rate.
     UpdateAnimationAfterFootstepEdit(rig, search, false);
+
+    // The motion goes along with footsteps that don't stay as they were recorded.
     if (flattens) {
-        StoreVerticalKeyHeights(rig);
         for (Point& position : track.positions) position.y = search.fsZLevel;
-        track.UnwrapHeadings();
         RebuildFootstepMatrices(track);
         UpdateFootstepMotion(rig, -1, -1);
     }
@@ -109,7 +124,6 @@ void SettleCapture(SkeletonRecord& rig, const FootstepSearchSettings& search, bo
     // Between few keys they may sink. The first edit of the body would lift them, wherever it is.
     if (search.reduceKeys) RecomputeFootstepMotion(rig, false, 0, rig.motionEndFrame);
     RecordKeyFootstepPhases(rig);
-    for (LimbRecord& leg : rig.legs) UpdateLimbKeyTypes(leg.keys);
     if (!areKept) return;
     for (int i = recorded; i < kept.count; ++i) {
         const StepEntry& step = kept.EntryOf(i);
@@ -123,13 +137,11 @@ void WalkOnKeptFootsteps(SkeletonRecord& rig, const FootprintTrack& kept) {
     SkeletonRecord& walk = GetWorkRecord(WorkRecord::CaptureFit);
     CopyStructureAndPosture(walk, rig, true);
     CopySkeletonRecord(walk, rig);
-    walk.dynamicsType = rig.dynamicsType;
     ClearAllKeyLists(walk);
     walk.footsteps.CopyFrom(kept);
     walk.freeForm = walk.footsteps.allFreeForm = 0;
     walk.verticalCurrent.dynamicsBlend = walk.dynamicsType == 0;
     GenerateFootstepAnimation(walk);
-    RecordKeyFootstepPhases(walk);
     rig.horizontalKeys.Assign(walk.horizontalKeys);
     rig.verticalKeys.Assign(walk.verticalKeys);
     rig.turnKeys.Assign(walk.turnKeys);

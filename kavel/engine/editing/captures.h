@@ -1,7 +1,5 @@
 // How a motion that was recorded gets onto footsteps: those that are found in it, or the rig's own, which are
 // kept. These lie under the recorded feet first, and the motion goes along when they go back to their places.
-//
-// A capture has a key in every frame at first, in free form.
 #pragma once
 
 namespace kavel {
@@ -10,21 +8,24 @@ struct FootprintTrack;
 struct FootstepSearchSettings;
 struct SkeletonRecord;
 
-// False, and no footsteps, when nobody stands anywhere.
-bool FindFootstepsOfCapture(SkeletonRecord& capture, SkeletonRecord& motion, const FootstepSearchSettings& search);
+// ---- The capture is in free form, with a key in every frame.
 
-// False when the person walked otherwise than these footsteps say. The recording may end before them: then it
-// gets those that it reaches.
-bool LayUnderCapture(FootprintTrack& kept, SkeletonRecord& motion);
+// They lie where its feet stand; there are none when these never do.
+void FindFootstepsOfCapture(SkeletonRecord& capture, const FootstepSearchSettings& search);
 
-// Before keys are thinned out: they know which of them the footsteps need.
-void PlaceOnFootsteps(SkeletonRecord& capture);
-// After that, or with all keys.
-void HoldOnFootsteps(SkeletonRecord& capture);
+// Footsteps of another motion go to where its feet are; those behind its end are left out. False when the
+// person walked otherwise than they say.
+bool LayUnderCapture(FootprintTrack& footsteps, SkeletonRecord& capture);
 
-// Once a rig has the capture. Flattened footsteps lie on the ground of the search.
-void SettleCapture(SkeletonRecord& rig, const FootstepSearchSettings& search, bool flattens,
-                   const FootprintTrack& kept);
+// Before keys are thinned out: they tell which of them its footsteps need.
+void MarkKeysOfFootsteps(SkeletonRecord& capture);
+
+// ---- A rig has it, with its footsteps.
+
+// The motion follows them where they don't stay as recorded: flattened ones lie on the ground of the search,
+// and kept ones where they were. Those of them behind the capture's end have no motion yet.
+void PutCaptureOnFootsteps(SkeletonRecord& rig, const FootstepSearchSettings& search, bool flattens,
+                           const FootprintTrack& kept);
 
 // Feet that were recorded at other steps would slide. Legs and hips walk as the kept footsteps say, and the
 // rest of the body moves as it was recorded.

@@ -13,7 +13,6 @@
 #include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/leg_length.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
