@@ -128,7 +128,7 @@ void Evaluate(benchmark::State& state, bool held, bool played) {
     const auto rig = AnimatedRig(held);
     const std::vector<int> times = Frames(played);
     size_t next = 0;
-    Measure(state, *rig, [&] { EvaluatePosture(*rig, times[next++ % times.size()], 1); });
+    Measure(state, *rig, [&] { EvaluatePosture(*rig, times[next++ % times.size()]); });
 }
 
 void ForwardKinematics(benchmark::State& state) {

@@ -17,7 +17,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/part_copies.h"
-#include "kavel/files/motions/former_figure.h"
+#include "kavel/engine/editing/former_figure.h"
 #include "kavel/files/motions/held_places.h"
 #include "kavel/files/motions/motion_refit.h"
 #include "kavel/keytools/motion_placement.h"

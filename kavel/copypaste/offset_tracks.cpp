@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <map>
 
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
@@ -59,7 +58,7 @@ class OffsetKeys {
     }
 
     void Pose(int time) {
-        EvaluatePosture(layer, time, 1);
+        EvaluatePosture(layer, time);
         pose(time);
     }
 
@@ -93,7 +92,7 @@ class OffsetKeys {
 
     PartList PoseAndFindStraying(int time) {
         const float samePlace = 0.0025f * ComputeFigureHeight(layer);
-        EvaluatePosture(layer, time, 1);
+        EvaluatePosture(layer, time);
         RunForwardKinematics(layer, true);
         std::vector<std::vector<Point3>> found;
         for (const PastedPart& part : parts) found.push_back(PlacesOf(part));

@@ -273,7 +273,7 @@ void PosturePaste::AddExtraTracks() {
 
 void PosturePaste::ShowPosture(bool isKeyed) {
     if (isKeyed) {
-        EvaluatePosture(record, now, 1);
+        EvaluatePosture(record, now);
         RunForwardKinematics(record, true);
     }
     if (record.figureMode || record.talentFigMode) {

@@ -11,7 +11,6 @@
 #include "kavel/copypaste/fitted_copy.h"
 #include "kavel/copypaste/offset_tracks.h"
 #include "kavel/copypaste/track_copies.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
@@ -27,6 +26,7 @@
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/keytools/separate_tracks.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/mocap/mocap_import.h"
@@ -72,8 +72,8 @@ class TrackPaste {
 bool TrackPaste::BodyMovesAs(SkeletonRecord& motion, const PastedPart& part) {
     constexpr float SAME_PLACE = 0.01f;
     for (const Key& key : GetPartKeyTrack(motion, part.source)->keys) {
-        EvaluatePosture(record, key.time, 1);  // the body leans by its spine
-        EvaluatePosture(motion, key.time, 1);
+        EvaluatePosture(record, key.time);  // the body leans by its spine
+        EvaluatePosture(motion, key.time);
         for (int i = 0; i < 16; ++i)
             if (std::abs(record.comMatrix[i] - motion.comMatrix[i]) > SAME_PLACE) return false;
     }
@@ -85,7 +85,7 @@ void TrackPaste::MirrorPropKeys(SkeletonRecord& motion, int prop) {
     for (std::size_t i = 0; i < list.records.size(); ++i) {
         UpdateIKObjectMatrices(master, list.track->keys[i].time);
         for (SkeletonRecord* posed : {&record, &motion}) {
-            EvaluatePosture(*posed, list.track->keys[i].time, 1);
+            EvaluatePosture(*posed, list.track->keys[i].time);
             RunForwardKinematics(*posed, false);
         }
         list.records.Edit(i) = MirrorPropOnto(record, motion, motion.props[prop].keys.records[i]);
@@ -180,8 +180,8 @@ void TrackPaste::TakeDigits(SkeletonRecord& motion, const PastedPart& part, bool
     const LinkTrackSet linkTracks = takeTimes(record, part.target);
     for (const int time : times) {
         UpdateIKObjectMatrices(master, time);
-        EvaluatePosture(motion, time, 1);
-        EvaluatePosture(record, time, 1);
+        EvaluatePosture(motion, time);
+        EvaluatePosture(record, time);
         if (isOfLayer) DiffSkeletonPostures(record, *record.layerBelow, record);
         PastePart(record, motion, part, options);
         if (!isOfLayer) {
@@ -196,7 +196,7 @@ void TrackPaste::TakeDigits(SkeletonRecord& motion, const PastedPart& part, bool
 void TrackPaste::TakeAsOffsets(SkeletonRecord& motion) {
     parts = FindWholeTracks(record, motion, parts, options.Mirrors());
     KeyOffsets(record, motion, parts, [&](int time) {
-        EvaluatePosture(motion, time, 1);
+        EvaluatePosture(motion, time);
         RunForwardKinematics(motion, false);
         for (int pass = 0; pass < 2; ++pass)
             for (const PastedPart& part : parts) PastePart(record, motion, part, options);
@@ -217,7 +217,7 @@ void TrackPaste::AddOffsets(SkeletonRecord& motion, const std::vector<PastedPart
     }
     for (const PastedPart& part : digits) {
         for (const Key& key : GetPartKeyTrack(motion, part.source)->keys) {
-            EvaluatePosture(motion, key.time, 1);
+            EvaluatePosture(motion, key.time);
             ResetSkeletonPosture(*layer);
             PastePart(*layer, motion, part, options);
             SetPartKeyAtTime(*layer, part.target, key.time, SetKeyOnly,

@@ -125,7 +125,7 @@ bool PasteCaptureBuffer(KavMaster& rig) {
     SkeletonRecord& capture = GetWorkRecord(WorkRecord::MotionCapture);
     const int now = GetCOREInterface()->GetTime();
     PoseRigAt(rig, now);
-    EvaluatePosture(capture, now, 1);
+    EvaluatePosture(capture, now);
     const PasteOptions all{.horizontal = true, .vertical = true, .turn = true};
     const std::vector<PastedPart> parts = FindSelectedParts(rig);
     if (!all.IncludeAny(parts)) return false;

@@ -5,7 +5,7 @@
 #include "kavel/copypaste/resources.h"
 #include "kavel/copypaste/retarget_reference.h"
 #include "kavel/copypaste/retargeting.h"
-#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/editing/former_figure.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -21,9 +21,9 @@
 #include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/skeleton_structure.h"
-#include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/motion_refit.h"
 #include "kavel/files/motions/motion_saving.h"
 #include "kavel/keytools/followed_node_picks.h"
@@ -52,7 +52,9 @@ bool IsValidRetargetReference(KavMaster& rig, INode* node);
 class RefKavCMode : public FollowedNodePick {
   public:
     using FollowedNodePick::FollowedNodePick;
-    bool Filter(INode* node) override { return node && Master() && IsValidRetargetReference(*Master(), node); }
+    bool Filter(INode* node) override {
+        return node && Master() && IsValidRetargetReference(*Master(), node);
+    }
     using FollowedNodePick::Filter;
 
   protected:
@@ -150,7 +152,7 @@ static void BendHeldLegs(SkeletonRecord& record) {
         if (HasLimbIKObjectMatrix(leg)) continue;
         for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
             if (!HoldsPlace(leg.keys.records[k])) continue;
-            EvaluatePosture(record, leg.keys.track->keys[k].time, 1);
+            EvaluatePosture(record, leg.keys.track->keys[k].time);
             RunForwardKinematics(record, false);
             LimbKeyRecord key = leg.keys.records[k];
             key.endPosition = leg.current.endPosition;

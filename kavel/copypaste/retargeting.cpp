@@ -10,7 +10,7 @@
 #include "kavel/copypaste/resources.h"
 #include "kavel/copypaste/retarget_reference.h"
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/structure/own_figure.h"
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
@@ -112,8 +112,8 @@ class LimbRetargeting {
         UpdateIKObjectMatrices(master, time);
         if (KavMaster* const reference = FindReference())
             UpdateIKObjectMatrices(*reference, time);  // it may hold on to something, too
-        EvaluatePosture(record, time, 1);
-        EvaluatePosture(source, time, 1);
+        EvaluatePosture(record, time);
+        EvaluatePosture(source, time);
         if (addsToLayers) {
             limb.current = sourceLimb.current;
             LimbForwardKinematics(limb);
@@ -184,7 +184,7 @@ void KeepWhatLayerAdds(KavMaster& master, int part) {
     const SharedList<Key> former = limb.keys.track->keys;
     for (const Key& key : former) {
         limb.retargetState = 1;
-        EvaluatePosture(record, key.time, 1);
+        EvaluatePosture(record, key.time);
         limb.retargetState = 0;
         limb.current.ikSpace = 0;
         limb.current.ikBlend = 0;

@@ -124,7 +124,7 @@ class PartAtTimes {
         const OtherRecord posed(master, sum);
         master.evaluation.evalValid = 0;  // not yet at this time, for who is asked and holds on to the rig in turn
         UpdateIKObjectMatrices(master, t);
-        EvaluatePosture(sum, t, 1);
+        EvaluatePosture(sum, t);
         RunForwardKinematics(sum, true);
         LimbRecord& leg = *GetLimbRecordOfPart(record, part);
         SetLegTurnsOnLayer(GetLimbRecordOfPart(sum, part)->current, GetLimbRecordOfPart(*sum.layerBelow, part)->current,

@@ -335,7 +335,7 @@ void KavMasterCreationManager::BuildInitialRig() {
     ShowRootName(centre);
     RestoreReference(0, centre);
 
-    EvaluatePosture(record, 0, 1);
+    EvaluatePosture(record, 0);
     for (LimbRecord* limb : {&record.legs[1], &record.legs[0], &record.arms[1], &record.arms[0]})
         UpdateHandFootBaseMatrix(limb->hand, record.scaledDisplay);
     RunForwardKinematics(record, true);

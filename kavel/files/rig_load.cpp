@@ -150,7 +150,7 @@ void AfterLoadRefresh(KavMaster& master, SkeletonRecord& record, bool quiet) {
         LeaveFormerFootsteps(master);
         UpdateTailKeySpinners(master);
         ExtendAnimRangeToMotion(master);
-        if (!record.figureMode) EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
+        if (!record.figureMode) EvaluatePosture(record, GetCOREInterface()->GetTime());
         RunForwardKinematics(record, true);
     }
     HostObjectAnims& table = *master.sources.hostObjects;

@@ -5,9 +5,9 @@
 #include <utility>
 
 #include "kavel/copypaste/layer_display.h"
-#include "kavel/engine/gait/footstep_extraction.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/io_processor.h"
+#include "kavel/engine/rig/footstep_search.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/external_references.h"
 #include "kavel/files/dialogs/file_dialogs.h"

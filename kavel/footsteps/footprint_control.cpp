@@ -4,15 +4,13 @@
 #include <cstring>
 #include <memory>
 
-#include "kavel/engine/editing/footstep_changes.h"
+#include "kavel/engine/editing/former_figure.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/figure/node_names.h"
-#include "kavel/files/motions/former_figure.h"
 #include "kavel/footsteps/crowd_interfaces.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"

@@ -6,7 +6,6 @@
 
 #include "kavel/engine/editing/footstep_changes.h"
 #include "kavel/engine/gait/footstep_times.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

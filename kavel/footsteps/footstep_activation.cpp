@@ -30,7 +30,7 @@
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/work_records.h"
-#include "kavel/files/motions/former_figure.h"
+#include "kavel/engine/editing/former_figure.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_commands.h"
@@ -62,7 +62,7 @@ std::array<LimbKeyList, 2> GetLegKeys(const SkeletonRecord& record) {
 void KeyPartsAt(KavMaster& master, int time, bool (*isWanted)(SkeletonRecord&, int part)) {
     SkeletonRecord& record = *master.records.record;
     UpdateIKObjectMatrices(master, time);
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     RunForwardKinematics(record, true);
     for (int part = -1; NextPartId(record, part);) {
         const KeyTrack* track = GetPartKeyTrack(record, part);

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <vector>
 
-#include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/editing/footstep_reshaping.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/footprint_geometry.h"

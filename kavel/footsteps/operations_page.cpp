@@ -1,7 +1,7 @@
 // The page for footsteps that exist: they get motion, lose it, are copied, bent and scaled.
 #include <numbers>
 
-#include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/editing/footstep_reshaping.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_activation.h"

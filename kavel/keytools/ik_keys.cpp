@@ -5,7 +5,7 @@
 #include "kavel/keytools/pages/ik_key_controls.h"
 
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/legs/planted_pivot.h"
+#include "kavel/engine/posture/limbs/planted_pivot.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/math/vectors.h"
@@ -238,7 +238,7 @@ void ChangeHoldOfKey(KavMaster& rig, int t, int part,
     const KeptPosture shown(record);
     limb.holdFlag = 0;  // until then: the key would take the pose of the anchor
     UpdateIKObjectMatrixForPart(rig, part, t);
-    EvaluatePosture(record, t, 1);
+    EvaluatePosture(record, t);
     RunForwardKinematics(record, true);
     change(limb.current);
     if (limb.heldTime == t) limb.keyedWhileHeld = GetKeyUnderAnchor(limb.current);

@@ -9,7 +9,7 @@
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/structure/own_figure.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
@@ -121,7 +121,7 @@ float HeadingOf(const Matrix& centre) {
 
 // Where its node stands: the body itself moves against the bend of the spine.
 Matrix CentreOfMassAt(SkeletonRecord& record, int time) {
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     Matrix centre = record.comMatrix;
     centre.origin += record.comOffset;
     return centre;

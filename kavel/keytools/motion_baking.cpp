@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "kavel/engine/clips/transition_feet.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -26,6 +25,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mocap/key_reduction.h"
@@ -323,7 +323,7 @@ class Baking {
         UpdateIKObjectMatrices(rig, time);  // its limbs reach from what carries the rig
         ReadNodesFollowedBy(rig, time, part::Head);
         if (&source == rig.records.record) EvaluateSubAnims(rig, time);  // and from where they begin then
-        EvaluatePosture(source, time, 1);
+        EvaluatePosture(source, time);
         for (int part : kRightLimbsFirst) {
             const LimbRecord& limb = *GetLimbRecordOfPart(source, part);
             const bool isHeld = limb.current.ikSpace == kObjectSpace && !limb.keys.records.empty();

@@ -190,7 +190,7 @@ SourceTime Mixer::EvaluateClipAtTime(MXclip& clip, int t, bool withExtraTracks) 
 
 void Mixer::EvaluatePosture(int t) {
     if (!IsPlayingMixdown()) return EvaluateMix(t);
-    kavel::EvaluatePosture(MixdownAnim(), t, 1);
+    kavel::EvaluatePosture(MixdownAnim(), t);
     RunForwardKinematics(MixdownAnim(), true);
 }
 

@@ -105,7 +105,7 @@ int PathPart(int part) {
 
 const SkeletonRecord& PoseCaptureFigure(int t) {
     SkeletonRecord& figure = GetWorkRecord(WorkRecord::MotionCapture);
-    EvaluatePosture(figure, t, 1);
+    EvaluatePosture(figure, t);
     RunForwardKinematics(figure, true);
     return figure;
 }

@@ -1,11 +1,6 @@
 #include "kavel/mocap/frame_conversion.h"
 
-#include "kavel/engine/gait/body/footstep_com_keys.h"
-#include "kavel/engine/gait/footstep_extraction.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/legs/feet_on_footsteps.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -13,10 +8,10 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_settings.h"
@@ -107,7 +102,7 @@ class Converter {
     }
 
     void KeyHeight(int time) {
-        EvaluatePosture(source, time, 1);
+        EvaluatePosture(source, time);
         fitter.Solve(time);
         VerticalKeyRecord& pose = source.verticalCurrent;
         pose.heightFraction = 1;
@@ -144,12 +139,12 @@ class Converter {
     }
 
     void KeyLimbsAndHead(int time) {
-        EvaluatePosture(source, time, 1);
+        EvaluatePosture(source, time);
         fitter.Solve(time);
         for (int side : {RIGHT, LEFT}) KeyArm(side, time);
         for (int side : {RIGHT, LEFT}) KeyLeg(side, time);
 
-        EvaluatePosture(source, time, 1);
+        EvaluatePosture(source, time);
         RunForwardKinematics(source, false);
         handFitter.FitHands(time);
         for (int side : {RIGHT, LEFT}) {
@@ -206,39 +201,12 @@ void RefitSpineKeys(const MocapImport& import, SkeletonRecord& record) {
     FrameFitter fitter(*import.converted, solving, record);
     const SharedList<Key> keys = record.spine.keys.track->keys;
     for (const Key& key : keys) {
-        EvaluatePosture(record, key.time, 1);
+        EvaluatePosture(record, key.time);
         fitter.Solve(key.time);
         fitter.FitSpinePosture();
         if (talent) AddChainKeyRecord(record.spine.current, talent->spine.current, record.spine.current);
         SetPartKeyAtTime(record, part::Spine, key.time, SetKeyOnly, key.linkTracks);
     }
-}
-
-void ApplyActiveFootstepBlends(SkeletonRecord& source) {
-    FootprintTrack& footsteps = source.footsteps;
-    StampFootstepPhasesIntoKeys(source, footsteps, true);
-    MakeRotationsContinuous(source);
-    for (int side : {RIGHT, LEFT}) {
-        LimbKeyList& list = source.legs[side].keys;
-        size_t start = 0;
-        float blend = 0;
-        for (size_t k = 1; k < list.records.size(); ++k) {
-            const int phase = list.records[k].footstepPhase;
-            if (phase >= InAir) continue;
-            if (phase == TouchDown) {
-                start = k;
-                blend = 0;
-            } else {
-                const int step = footsteps.GetFootstepIndexAt(side, list.track->keys[k].time);
-                if (step >= 0 && footsteps.keyedSteps.Test(step)) blend = 1;
-            }
-            list.records.Edit(start).ikBlend = blend;
-        }
-    }
-    source.freeForm = footsteps.allFreeForm = 0;
-    SampleLegsOverTransitions(source, 0);
-    UpdateLegKeysFromFootsteps(source, 0, source.motionEndFrame);
-    RefitComKeysToFootsteps(source);
 }
 
 }  // namespace kavel

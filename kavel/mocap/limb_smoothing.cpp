@@ -4,7 +4,6 @@
 #include <cmath>
 #include <vector>
 
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/leg_ground.h"
@@ -12,6 +11,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/part_keys.h"
 
 namespace kavel {
 namespace {
@@ -97,7 +97,7 @@ void SmoothLeg(SkeletonRecord& record, LimbRecord& leg) {
     for (size_t i = bends.first; i < leg.keys.records.size(); ++i) {
         LimbKeyRecord& key = leg.keys.records.Edit(i);
         if (key.joint[ElbowOrKnee] < kBent) continue;
-        EvaluatePosture(record, leg.keys.track->keys[i].time, 1);
+        EvaluatePosture(record, leg.keys.track->keys[i].time);
         RunForwardKinematics(record, false);
         leg.current.pole = bends.SmoothPole(i);
         float bend = std::min(bends.SmoothAngle(i), kStraightest);

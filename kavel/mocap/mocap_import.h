@@ -1,13 +1,13 @@
 // Import of motion capture: its settings and what they start from.
 #pragma once
 
+#include "kavel/engine/rig/footstep_search.h"
+
 #include <memory>
 #include <string>
 
 #include "kavel/mocap/conversion_progress.h"
 #include "kavel/mocap/markers/marker_frames.h"
-
-#include "kavel/engine/gait/footstep_extraction.h"
 
 namespace kavel {
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
-#include "kavel/engine/gait/legs/planted_pivot.h"
+#include "kavel/engine/posture/limbs/planted_pivot.h"
 #include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/math/host_points.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"

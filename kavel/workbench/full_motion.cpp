@@ -56,7 +56,7 @@ void KeyEveryFrame(KavMaster& master, LayersCopy& copy, const std::vector<int>& 
         if (missing.empty()) continue;
 
         for (SkeletonRecord* record : {&source, &keyed}) FollowNodesAt(master, time, *record);
-        EvaluatePosture(source, time, 1);
+        EvaluatePosture(source, time);
         RunForwardKinematics(source, true);
         if (source.layerBelow) DiffSkeletonPostures(source, *source.layerBelow, source);
         for (const int part : missing) {

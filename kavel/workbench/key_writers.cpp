@@ -161,7 +161,7 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
         const KeysSetTogether all(record);
         for (int t : missing) {
             FollowNodesAt(master, t, source);
-            EvaluatePosture(source, t, 1);
+            EvaluatePosture(source, t);
             RunForwardKinematics(source, true);
             if (source.layerBelow) DiffSkeletonPostures(source, *source.layerBelow, source);
             CopyStructureAndPosture(record, source, true);

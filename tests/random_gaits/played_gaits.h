@@ -170,7 +170,7 @@ class FarFrom {
     std::vector<Vec> Places() const {
         std::vector<Vec> places;
         for (int time : times) {
-            EvaluatePosture(*Record(), time, 1);
+            EvaluatePosture(*Record(), time);
             RunForwardKinematics(*Record(), true);
             places.push_back(Record()->comMatrix.origin);
             for (const LimbRecord& leg : Record()->legs) places.push_back(leg.hand.worldMatrix.origin);

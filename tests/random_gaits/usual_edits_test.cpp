@@ -118,7 +118,7 @@ TEST_F(UsualEdits, MakeFootstepsInFrontOfAMotionFly) {
         double lowest = INFINITY, highest = 0;
         for (int time = Record()->footsteps.EntryOf(first).start;
              time < Record()->footsteps.EntryOf(last).start; time += GetTicksPerFrame()) {
-            EvaluatePosture(*Record(), time, 1);
+            EvaluatePosture(*Record(), time);
             lowest = std::min<double>(lowest, Record()->comMatrix.origin.y);
             highest = std::max<double>(highest, Record()->comMatrix.origin.y);
         }

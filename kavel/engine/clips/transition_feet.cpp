@@ -64,7 +64,7 @@ void PlantKey(SkeletonRecord& record, int foot, int index, const Point* place) {
     const int time = leg.keys.track->keys[index].time;
     Point feet[2];
     if (place) GetFootPivotPositions(record, time, feet);
-    EvaluateLegsAndComHeight(record, time, 1);
+    EvaluateLegsAndComHeight(record, time);
     RunForwardKinematics(record, true);
     if (place) {
         Point way = *place - feet[foot];

@@ -129,7 +129,7 @@ float GetStandingFootThreshold(SkeletonRecord& record) {
 void GetFootPivotPositions(SkeletonRecord& record, int time, Point positions[2]) {
     const bool hasLayers = HasOtherLayers(record);
     SkeletonRecord& posed = hasLayers ? PoseWholeMotion(record, time) : record;
-    if (!hasLayers) EvaluateLegsAndComHeight(record, time, 1);
+    if (!hasLayers) EvaluateLegsAndComHeight(record, time);
     for (int i = 0; i < 2; ++i) {
         LimbRecord& leg = posed.legs[i];
         leg.current.solePivot = kBallPivot;

@@ -18,7 +18,7 @@ static void PlacePropsInAllParents(SkeletonRecord& posed) {
 
 SkeletonRecord& PoseWholeMotion(SkeletonRecord& motion, int time) {
     SkeletonRecord& sum = GetTopLayer(motion);
-    EvaluatePosture(sum, time, 1);
+    EvaluatePosture(sum, time);
     PlacePropsInAllParents(sum);
     if (&sum == &motion) return motion;
     // Its body is balanced as the base has it. Who blends it balances it anew, with the spine of the sum.

@@ -37,7 +37,7 @@ void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& so
 
 // The arms go over from where they were into their new swing.
 void BeginWithFormerArms(SkeletonRecord& former, SkeletonRecord& next, int time) {
-    EvaluatePosture(former, time, 1);
+    EvaluatePosture(former, time);
     for (int i = 0; i < former.armCount; ++i) {
         const LimbRecord& arm = former.arms[i];
         LimbKeyList& keys = next.arms[i].keys;

@@ -51,7 +51,7 @@ void BeginWithFeetInAir(SkeletonRecord& record) {
         while (stands && leg.keys.records.size() > 1 && leg.keys.records[0].footstepPhase == InAir)
             leg.keys.DeleteKey(0);
         if (stands || leg.keys.records.empty() || leg.keys.track->keys[0].time <= start) continue;
-        EvaluateLegsAndComHeight(record, start, 0);
+        EvaluateLegsAndComHeight(record, start, FootHold::AsKeyed);
         SetDefaultLegPose(leg);
         ResetFootRelativeRotation(leg);
         leg.current.footstepPhase = InAir;
@@ -279,7 +279,7 @@ bool InsertMotionAtFootstep(SkeletonRecord& source, SkeletonRecord& destination,
 
     FitKeysToNewFootsteps(destination, time, time + source.footsteps.GetEndTime());
     HoldCopiedFeet(destination, source, time);
-    EvaluatePosture(destination, time, 1);
+    EvaluatePosture(destination, time);
     return true;
 }
 

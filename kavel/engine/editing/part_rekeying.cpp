@@ -19,7 +19,7 @@ namespace {
 
 // Keys of a layer add to the layers below, but for a retargeted limb.
 void ShowPostureAt(SkeletonRecord& record, int part, int time) {
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     const LimbRecord* limb = GetLimbRecordOfPart(record, part);
     if (record.layerBelow && !(limb && limb->retargetState))
         DiffSkeletonPostures(record, *record.layerBelow, record);

@@ -80,7 +80,7 @@ std::vector<int> ArmKeyTimes(const SkeletonRecord& record) {
 
 void KeyArmsWithGrip(SkeletonRecord& record, const std::vector<const PropRecord*>& props) {
     for (const int time : ArmKeyTimes(record)) {
-        EvaluatePosture(record, time, 1);
+        EvaluatePosture(record, time);
         bool isMoved = false;
         for (const PropRecord* prop : props) isMoved |= ApplyTwoHandGrip(record, prop->current);
         if (!isMoved) continue;
@@ -128,7 +128,7 @@ void RekeyPropKeysWithPreviousParents(SkeletonRecord& record, PropKeyList& list,
         list.records.Edit(i).posSpace = before.posSpace;
         list.records.Edit(i).rotSpace = before.rotSpace;
         const int time = list.track->keys[i].time;
-        EvaluatePosture(record, time, 1);
+        EvaluatePosture(record, time);
         RunForwardKinematics(record, true);
         SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, LinkTrackBit(0));
         list.records.Edit(i).posSpace = posSpace;

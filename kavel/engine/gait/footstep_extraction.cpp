@@ -19,6 +19,7 @@
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/footstep_search.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -102,7 +103,7 @@ bool IsBaked(const KeyTrack& keys, int start, int end) {
 void SampleFeet(SkeletonRecord& source, int start, int spacing, int count, bool byIK, FootSamples feet[2]) {
     for (int i = 0; i < count; ++i) {
         const int time = start + i * spacing;
-        EvaluatePosture(source, time, 1);
+        EvaluatePosture(source, time);
         bool held[2], heldInPart[2];
         for (int side = 0; side < 2; ++side) {
             const LimbKeyRecord& pose = source.legs[side].current;
@@ -155,7 +156,7 @@ void ReleaseWhereItHangs(FootSamples& foot) {
 void ReleaseBeforeLastKey(FootSamples& foot, SkeletonRecord& source, int side, int end) {
     constexpr float kGone = 0.05f;  // in leg lengths
     if (foot.empty() || !foot.back().held) return;
-    EvaluatePosture(source, end, 1);
+    EvaluatePosture(source, end);
     if (IsOnGroundByKeys(source.legs[side], end)) return;
     RunForwardKinematics(source, true);
     const FootSample last = SampleFoot(source, source.legs[side], end);
@@ -365,7 +366,7 @@ void FindPeriodsWithoutFlight(FootprintTrack& track, SkeletonRecord& motion) {
     constexpr int kShortest = 15 * kGaitFrame;
     constexpr float kHardly = 0.3f;  // of the height that it would fly to
     const auto heightAt = [&motion](int time) {
-        EvaluatePosture(motion, time, 1);
+        EvaluatePosture(motion, time);
         return motion.comMatrix.origin.y;
     };
     for (int i = 0; i < track.count; ++i) {
@@ -453,7 +454,7 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
 static FootSample FootOfStep(const FootprintTrack& footsteps, int step, SkeletonRecord& motion, float part) {
     const StepEntry& entry = footsteps.EntryOf(step);
     const int time = entry.start + int((entry.End() - entry.start) * part);
-    EvaluatePosture(motion, time, 1);
+    EvaluatePosture(motion, time);
     RunForwardKinematics(motion, true);
     return SampleFoot(motion, motion.legs[footsteps.sides[step]], time);
 }

@@ -4,26 +4,8 @@
 namespace kavel {
 
 struct FootprintTrack;
+struct FootstepSearchSettings;
 struct SkeletonRecord;
-
-// For the rig's own motion, in place of the import's values: how far a foot turns, in degrees, and moves, in
-// percent of half a leg, until its footstep is a sliding one. The settings file keeps them.
-struct SlidingFootSettings {
-    int SlidingAngle = 360;
-    int SlidingDist = 100;
-};
-inline SlidingFootSettings slidingFootSettings;
-
-// What tells a foot that stands.
-struct FootstepSearchSettings {
-    float fsExtractionTol = 0.07f;  // how far a standing foot moves in a thirtieth of a second, in foot lengths
-    float fsSlidingDist = 25;       // in percent of half a leg, and
-    float fsSlidingAngle = 0;       // in degrees: farther moves make a footstep a sliding one
-    int fsUseVerticalTol = 0;       // standing feet are also near the ground
-    float fsVerticalTol = 0.5f;     // in foot lengths
-    float fsZLevel = 0;             // height of the ground
-    int reduceKeys = 0;             // keep only the keys that the motion needs; else all footsteps slide
-};
 
 // What tells where feet stand. Capture: that they hardly move in its first frames. Motion: leg keys that hold
 // them, and that they hardly move where each frame has a key, or in a motion that holds no foot at all.
@@ -35,7 +17,8 @@ enum class FootstepOrigin { Capture, Motion, EditedKeys };
 //
 // False when it finds none. Feet that slide on their footstep mark it in keyedSteps.
 bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
-                                const FootstepSearchSettings& search, FootstepOrigin standing, int frames = 0);
+                                const FootstepSearchSettings& search, FootstepOrigin standing,
+                                int frames = 0);
 
 // Whether the motion's feet stand still while these footsteps say so.
 bool StandsOnFootsteps(const FootprintTrack& footsteps, SkeletonRecord& motion);

@@ -19,7 +19,6 @@
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
-#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
@@ -39,6 +38,8 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/engine/structure/own_figure.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/rotation_mode.h"
 #include "platform/host/core/scene_time.h"
 
@@ -304,7 +305,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     };
     ForEachGaitKeyList(record, mark);
     for (LimbRecord& leg : record.legs) mark(leg.keys);
-    EvaluatePosture(record, 0, 0);
+    EvaluatePosture(record, 0, FootHold::AsKeyed);
     for (int i = 0; i < track.count; ++i) {
         track.activeSteps.Set(i);
         track.keyedSteps.Clear(i);
@@ -337,7 +338,7 @@ void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to) {
     RecordKeyFootstepPhases(record);
     MakeRotationsContinuous(record);
     UpdateActiveFootsteps(record);
-    EvaluatePosture(record, 0, 0);
+    EvaluatePosture(record, 0, FootHold::AsKeyed);
 }
 
 void GenerateComKeysFromSegments(SkeletonRecord& record) {

@@ -3,7 +3,6 @@
 // whole record turn these into a motion.
 #pragma once
 
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/math/values.h"
 
 namespace kavel {

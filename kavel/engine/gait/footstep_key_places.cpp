@@ -8,17 +8,16 @@
 #include <vector>
 
 #include "kavel/engine/gait/body/body_key_lists.h"
-#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_key_timing.h"
-#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/own_figure.h"
 
 namespace kavel {
 namespace {

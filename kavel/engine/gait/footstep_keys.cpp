@@ -37,7 +37,7 @@ class FreeFormScope {
 
 // It follows gravity as much as the keys around it: a body that is posed there would fly off.
 bool SetVerticalKey(SkeletonRecord& record, int time) {
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     const int kept = std::exchange(KeepVerticalBlendOnKey, !record.verticalKeys.records.empty());
     const bool isSet = SetPartKeyAtTime(record, part::Vertical, time, SetKeyOnly,
                                         GetPartAllLinkTracksMask(record, part::Vertical));

@@ -56,7 +56,7 @@ Stance SampleStance(const FootprintTrack& track, int footstep, SkeletonRecord& m
     const Matrix& foot = leg.hand.worldMatrix;
     Stance stance;
     for (int time = step.start; time <= step.End(); time += GetTicksPerFrame()) {
-        EvaluatePosture(motion, time, 1);
+        EvaluatePosture(motion, time);
         RunForwardKinematics(motion, true);
         if (foot.x.y < 0)
             stance.push_back({.up = foot.x * -1.0f,
@@ -282,7 +282,7 @@ bool AreAllLevel(const FootprintTrack& track, const std::vector<std::vector<Vec>
     if (std::ranges::any_of(ways, [](const std::vector<Vec>& found) { return !found.empty(); })) return false;
     for (int i = 0; i < track.count; ++i) {
         const StepEntry& step = track.EntryOf(i);
-        EvaluatePosture(motion, RoundToFrame(step.start + step.duration / 2), 1);
+        EvaluatePosture(motion, RoundToFrame(step.start + step.duration / 2));
         RunForwardKinematics(motion, true);
         const Vec& down = motion.legs[track.sides[i]].hand.worldMatrix.x;
         if (std::hypot(down.x, down.z) > kLevel) return false;

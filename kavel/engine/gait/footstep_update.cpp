@@ -13,7 +13,6 @@
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
-#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
@@ -24,6 +23,8 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/own_figure.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/rotation_mode.h"
 
 namespace kavel {
@@ -169,23 +170,6 @@ void UpdateAllFootstepMotion(SkeletonRecord& record) {
     UpdateVerticalKeyHeights(record);
     GetWidenedKeyRange(record, from, to, &from, &to);
     RecomputeFootstepMotion(record, false, from, to);
-}
-
-void UpdateMotionRange(SkeletonRecord& record) {
-    if (record.freeForm)
-        GetKeyRange(record, &record.motionStartFrame, &record.motionEndFrame);
-    else
-        record.footsteps.GetTimeRange(&record.motionStartFrame, &record.motionEndFrame);
-}
-
-void MakeRotationsContinuous(SkeletonRecord& record) {
-    record.turnKeys.EnforceQuatContinuity();
-    record.headKeys.EnforceQuatContinuity();
-    record.spine.keys.EnforceLinkQuatContinuity();
-    for (LimbRecord* limb : {&record.arms[0], &record.arms[1], &record.legs[0], &record.legs[1]}) {
-        limb->keys.EnforceQuatContinuity();
-        limb->keys.EnforceLinkQuatContinuity();
-    }
 }
 
 }  // namespace kavel

@@ -2,8 +2,6 @@
 // have no motion yet, are left alone.
 #pragma once
 
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
-
 namespace kavel {
 
 struct SkeletonRecord;
@@ -26,11 +24,5 @@ void UpdateAllFootstepMotion(SkeletonRecord& record);
 void RefreshTurnAngles(SkeletonRecord& record, int from, int to);
 // By angles the body and its parts go another way between their keys. Feet still reach the footsteps there.
 void FollowBodysAngles(SkeletonRecord& record, int from, int to);
-
-// Start and end of the motion: of the footsteps, in free form of the keys.
-void UpdateMotionRange(SkeletonRecord& record);
-
-// Every key's rotations in the hemisphere of the key before, in all parts.
-void MakeRotationsContinuous(SkeletonRecord& record);
 
 }  // namespace kavel

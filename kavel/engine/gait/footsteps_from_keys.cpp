@@ -13,12 +13,10 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_keys.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/footstep_periods.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -33,8 +31,11 @@
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/footstep_search.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/own_figure.h"
+#include "kavel/engine/structure/part_keys.h"
 
 namespace kavel {
 
@@ -47,7 +48,7 @@ void KeepFeetOnGround(SkeletonRecord& record) {
         if (HasLimbIKObjectMatrix(leg)) continue;
         for (size_t k = 0; k < leg.keys.records.size(); ++k) {
             if (leg.keys.records[k].footstepPhase >= InAir) continue;
-            EvaluateLegsAndComHeight(record, leg.keys.track->keys[k].time, 0);
+            EvaluateLegsAndComHeight(record, leg.keys.track->keys[k].time, FootHold::AsKeyed);
             leg.current = leg.keys.records[k];
             const Matrix toLeg = InverseRigid(leg.baseWorld);
             leg.current.endPosition = toLeg * leg.current.ikTarget;
@@ -356,7 +357,7 @@ void UpdateFootstepsFromLegKeys(SkeletonRecord& record) {
 
 Vec GetFootGroundPointAtKey(SkeletonRecord& record, int side, int time) {
     LimbRecord& leg = record.legs[side];
-    EvaluatePosture(record, time, 0);
+    EvaluatePosture(record, time, FootHold::AsKeyed);
     leg.current.pose.orientation = MatrixMultiplyQuat(record.comMatrix, leg.current.pose.rotation);
     RunForwardKinematics(record, true);
     const Point underAnkle = {leg.hand.size[AnkleHeight], 0, 0, 1};  // on the sole

@@ -97,7 +97,7 @@ bool IsPosedAnew(SkeletonRecord& record, int part, int time) {
     const std::vector<Rotation> turns = GetTurns(record, part);
     const Vec place = GetPlace(record, part);
     const KeptPosture posed(record);
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     const auto isSame = [](const Rotation& a, const Rotation& b) { return AngleBetween(a, b) < kSameTurn; };
     return Distance(place, GetPlace(record, part)) >= kSamePlace ||
            !std::ranges::equal(GetTurns(record, part), turns, isSame);

@@ -1,5 +1,5 @@
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/structure/own_figure.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -487,7 +487,7 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
     if (setting == RemoveKey || setting == RemoveKeyOnly) {
         if (!track->HasLinkKeyAtTime(time, linkTracks)) return false;
         if (track->keys[key].footstepLocked) return false;
-        EvaluatePosture(record, time, 1);
+        EvaluatePosture(record, time);
         change = Change::Remove;
     } else if (!hasKey) {
         key = track->FindKeyAtOrAfterTime(time);

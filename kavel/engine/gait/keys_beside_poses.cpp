@@ -7,7 +7,6 @@
 
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/key_posers.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 

@@ -4,10 +4,8 @@
 #include <cmath>
 
 #include "kavel/engine/gait/body/com_generation.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
-#include "kavel/engine/gait/pose_turns.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -22,6 +20,7 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "platform/host/core/scene_time.h"
 
 namespace kavel {

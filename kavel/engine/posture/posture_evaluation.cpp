@@ -198,10 +198,10 @@ void EvaluateBody(SkeletonRecord& record, int time) {
 }
 
 // The layers below first. True when it leaves all matrices of the rig up to date.
-bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
+bool EvaluateLayer(SkeletonRecord& record, int time, FootHold hold) {
     if (AwaitsGeneration(record)) return false;
     if (record.layerBelow) {
-        EvaluateLayer(*record.layerBelow, time, mode);
+        EvaluateLayer(*record.layerBelow, time, hold);
         ResetUnkeyedPartPostures(record);
         for (LimbRecord& leg : record.Legs()) DropUnkeyedValues(leg);
         for (LimbRecord& arm : record.Arms()) DropUnkeyedValues(arm);
@@ -228,13 +228,13 @@ bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
     EvaluateXtras(record, time, curves);
     curves.Finish();
     EvaluateProps(record, time);
-    EvaluateLimbs(record, time, mode, LimbPass::BeforeLayerSum);
+    EvaluateLimbs(record, time, hold, LimbPass::BeforeLayerSum);
     if (record.layerBelow) {
         AddToLayersBelow(record);
         for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
         if (HasLimbsAfterLayerSum(record)) {
             RunForwardKinematics(record, false);
-            EvaluateLimbs(record, time, mode, LimbPass::AfterLayerSum);
+            EvaluateLimbs(record, time, hold, LimbPass::AfterLayerSum);
         }
     }
     RunForwardKinematics(record, false);
@@ -248,7 +248,7 @@ struct PropOnLayers {
     int count = 0;
 };
 
-PropOnLayers FindPropOnLayers(SkeletonRecord& record, const PropKeyList& list, int time, int mode) {
+PropOnLayers FindPropOnLayers(SkeletonRecord& record, const PropKeyList& list, int time, FootHold hold) {
     PropOnLayers found;
     const SkeletonRecord& base = GetBaseLayer(record);
     const auto follows = [&](int space) {  // an object, which is elsewhere at other times
@@ -265,7 +265,7 @@ PropOnLayers FindPropOnLayers(SkeletonRecord& record, const PropKeyList& list, i
         const bool changes = keyed.posSpace != first.posSpace || keyed.rotSpace != first.rotSpace;
         if (!isThrown && !(isOnWay && changes)) continue;
         if (follows(first.posSpace) || follows(keyed.posSpace)) continue;
-        EvaluateLayer(GetTopLayer(record), list.track->keys[key].time, mode);
+        EvaluateLayer(GetTopLayer(record), list.track->keys[key].time, hold);
         found.keys[found.count++] = {key, GetPropKeyInPosture(record, list, key)};
     }
     return found;
@@ -287,14 +287,14 @@ void PlacePropOnLayers(SkeletonRecord& record, int index, const PropOnLayers& ch
     RunPropForwardKinematics(record.props[index], record);
 }
 
-bool EvaluateLayersWithProps(SkeletonRecord& record, int time, int mode) {
+bool EvaluateLayersWithProps(SkeletonRecord& record, int time, FootHold hold) {
     SkeletonRecord& base = GetBaseLayer(record);
     const int baseTime = ClampToMotion(base, time);
     std::array<PropOnLayers, 3> props;
     for (int i = 0; i < 3; ++i)
         if (base.propExists[i] && HasKeys(base.props[i].keys))
-            props[i] = FindPropOnLayers(record, base.props[i].keys, baseTime, mode);
-    const bool hasMatrices = EvaluateLayer(GetTopLayer(record), time, mode);
+            props[i] = FindPropOnLayers(record, base.props[i].keys, baseTime, hold);
+    const bool hasMatrices = EvaluateLayer(GetTopLayer(record), time, hold);
     for (int i = 0; i < 3; ++i)
         if (props[i].count > 0) PlacePropOnLayers(record, i, props[i], baseTime);
     return hasMatrices;
@@ -315,26 +315,26 @@ float ChainLength(const ChainRecord& chain) {
 
 }  // namespace
 
-void EvaluatePosture(SkeletonRecord& record, int time, int mode) {
+void EvaluatePosture(SkeletonRecord& record, int time, FootHold hold) {
     bool hasMatrices = false;
     if (!AwaitsGeneration(record)) {
         record.extraTrackEffects.clear();
-        hasMatrices = record.layerBelow ? EvaluateLayersWithProps(record, time, mode)
-                                        : EvaluateLayer(GetTopLayer(record), time, mode);
+        hasMatrices = record.layerBelow ? EvaluateLayersWithProps(record, time, hold)
+                                        : EvaluateLayer(GetTopLayer(record), time, hold);
     }
     if (!hasMatrices) RunForwardKinematics(record, true);
 }
 
-void EvaluateBodyOnLegs(SkeletonRecord& record, int time, int mode) {
+void EvaluateBodyOnLegs(SkeletonRecord& record, int time, FootHold hold) {
     if (record.layerBelow || AwaitsGeneration(record)) {
-        EvaluatePosture(record, time, mode);
+        EvaluatePosture(record, time, hold);
         return RunForwardKinematics(record, true);
     }
     record.extraTrackEffects.clear();
     ComputeGroundLevel(record, time);
     time = ClampToMotion(record, time);
     EvaluateBody(record, time);
-    PoseLegs(record, time, mode, LimbPass::BeforeLayerSum);
+    PoseLegs(record, time, hold, LimbPass::BeforeLayerSum);
     UpdatePelvisMatrix(record);
     for (LimbRecord& leg : record.Legs()) {
         UpdateLegWorldBase(record, leg);
@@ -343,9 +343,8 @@ void EvaluateBodyOnLegs(SkeletonRecord& record, int time, int mode) {
 }
 
 void SolveHeldLimbs(SkeletonRecord& record, int time) {
-    constexpr int kKeepPivots = 1;
     const LimbPass pass = record.layerBelow ? LimbPass::AfterLayerSum : LimbPass::BeforeLayerSum;
-    EvaluateLegsInObjectSpace(record, time, kKeepPivots, pass);
+    EvaluateLegsInObjectSpace(record, time, pass);
     EvaluateArmsInObjectSpace(record, time, pass);
 }
 
@@ -362,17 +361,17 @@ void EvaluateComAndSpine(SkeletonRecord& record, int time) {
     UpdateTailBase(record);
 }
 
-void EvaluateLegsAndComHeight(SkeletonRecord& record, int time, int mode) {
+void EvaluateLegsAndComHeight(SkeletonRecord& record, int time, FootHold hold) {
     EvaluateVerticalAtTime(record, record.verticalKeys, record.verticalCurrent, time);
     EvaluateLegKeys(record, time);
     EvaluateComTracks(record, time);
     if (HasKeys(record.pelvisKeys)) EvaluatePelvisKeys(record, time);
     if (HasComHeight(record)) UpdateComHeight(record, time);
-    EvaluateLegs(record, time, mode, LimbPass::BeforeLayerSum);
+    EvaluateLegs(record, time, hold, LimbPass::BeforeLayerSum);
 }
 
 void EvaluatePostureFor(const LimbRecord& limb, SkeletonRecord& record, int time) {
-    IsLegLimb(limb) ? EvaluateLegsAndComHeight(record, time, 1) : EvaluatePosture(record, time, 1);
+    IsLegLimb(limb) ? EvaluateLegsAndComHeight(record, time) : EvaluatePosture(record, time);
 }
 
 void EvaluateComTracks(SkeletonRecord& record, int time) {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "kavel/engine/math/values.h"
+#include "kavel/engine/posture/limbs/limb_evaluation.h"
 
 namespace kavel {
 
@@ -12,13 +13,11 @@ class RotationCurves;
 struct LimbRecord;
 struct SkeletonRecord;
 
-// The whole posture. Mode 1, the usual one, holds planted feet by their pivots; with mode 0 the legs are as
-// their keys pose them.
-void EvaluatePosture(SkeletonRecord& record, int time, int mode);
+// The whole posture.
+void EvaluatePosture(SkeletonRecord& record, int time, FootHold hold = FootHold::OnPivots);
 
 // The same with the rig's extra tracks. A part that is to be keyed gets none: they come on top of its keys.
-void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int time, int mode,
-                                 int keyedPart = -1);
+void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int time, int keyedPart = -1);
 // What has no keys adds nothing to the layers below.
 void ResetUnkeyedPartPostures(SkeletonRecord& record);
 
@@ -27,7 +26,7 @@ void SolveHeldLimbs(SkeletonRecord& record, int time);
 
 // Parts of it, for editing.
 void EvaluateComAndSpine(SkeletonRecord& record, int time);
-void EvaluateLegsAndComHeight(SkeletonRecord& record, int time, int mode);
+void EvaluateLegsAndComHeight(SkeletonRecord& record, int time, FootHold hold = FootHold::OnPivots);
 void EvaluatePostureFor(const LimbRecord& limb, SkeletonRecord& record, int time);  // of a base: what poses the limb
 void EvaluateComTracks(SkeletonRecord& record, int time);  // place on the ground, heading and support
 void EvaluatePelvisKeys(SkeletonRecord& record, int time);

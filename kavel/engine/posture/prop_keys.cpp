@@ -94,7 +94,7 @@ Point ComputeHandToHandVector(const SkeletonRecord& record) {
 }
 
 void ShowPostureAt(SkeletonRecord& record, int time) {
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     RunForwardKinematics(record, true);
 }
 

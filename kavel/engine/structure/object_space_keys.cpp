@@ -62,7 +62,7 @@ void ClearLeftPlaces(SkeletonRecord& record, int part) {
     std::vector<std::size_t> reached;
     for (std::size_t k = 0; k < former.size(); ++k) {
         if (!HoldsPlace(former[k])) continue;
-        EvaluatePosture(record, limb->keys.track->keys[k].time, 1);
+        EvaluatePosture(record, limb->keys.track->keys[k].time);
         const Point end = limb->baseWorld * limb->current.endPosition;
         if (Distance(end, former[k].ikTarget) <= kSamePlace * GetStraightLength(*limb)) reached.push_back(k);
     }
@@ -84,7 +84,7 @@ void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part
         if (!HoldsPlace(key)) continue;
         if (IsLegLimb(*limb) && HoldsOnFootstep(record, *limb, int(k), samePlace)) continue;
         const int time = limb->keys.track->keys[k].time;
-        EvaluatePosture(maker, time, 1);
+        EvaluatePosture(maker, time);
         const Matrix& base = made->baseWorld;
         const Point held = base * key.endPosition;
         if (Distance(held, key.ikTarget) <= std::max(wayOfExtraTracks(time), samePlace)) continue;

@@ -259,4 +259,21 @@ bool FindUnorderedKeys(const SkeletonRecord& record, int* foundPart, int* foundK
     return false;
 }
 
+void UpdateMotionRange(SkeletonRecord& record) {
+    if (record.freeForm)
+        GetKeyRange(record, &record.motionStartFrame, &record.motionEndFrame);
+    else
+        record.footsteps.GetTimeRange(&record.motionStartFrame, &record.motionEndFrame);
+}
+
+void MakeRotationsContinuous(SkeletonRecord& record) {
+    record.turnKeys.EnforceQuatContinuity();
+    record.headKeys.EnforceQuatContinuity();
+    record.spine.keys.EnforceLinkQuatContinuity();
+    for (LimbRecord* limb : {&record.arms[0], &record.arms[1], &record.legs[0], &record.legs[1]}) {
+        limb->keys.EnforceQuatContinuity();
+        limb->keys.EnforceLinkQuatContinuity();
+    }
+}
+
 }  // namespace kavel

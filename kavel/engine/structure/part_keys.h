@@ -35,4 +35,10 @@ void DeleteInvalidKeys(SkeletonRecord& record);
 // The first part whose keys are out of order or, in footstep mode, at a negative time. -1, -1 without any.
 bool FindUnorderedKeys(const SkeletonRecord& record, int* part, int* key);
 
+// Start and end of the motion: of the footsteps, in free form of the keys.
+void UpdateMotionRange(SkeletonRecord& record);
+
+// Every key's rotations in the hemisphere of the key before, in all parts.
+void MakeRotationsContinuous(SkeletonRecord& record);
+
 }  // namespace kavel

@@ -304,7 +304,7 @@ void AttachNewProp(SkeletonRecord& record, int prop) {
 }
 
 void InitPropRecords(SkeletonRecord& record) {
-    if (!record.figureMode) EvaluatePosture(record, 0, true);
+    if (!record.figureMode) EvaluatePosture(record, 0);
     for (int prop = 0; prop < 3; ++prop) {
         if (!record.propExists[prop]) continue;
         AttachNewProp(record, prop);

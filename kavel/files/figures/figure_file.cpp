@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/editing/footstep_reshaping.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/io_processor.h"
 #include "kavel/engine/rig/part_accessors.h"

@@ -38,7 +38,7 @@ Matrix ComputeNeckReferenceMatrix(SkeletonRecord& record) {
 void ConvertHeadKeysToNeckReference(SkeletonRecord& record, const Matrix& reference) {
     HeadKeyList& list = record.headKeys;
     for (std::size_t i = 0; i < list.records.size(); ++i) {
-        EvaluatePosture(record, list.track->keys[i].time, 1);
+        EvaluatePosture(record, list.track->keys[i].time);
         RunForwardKinematics(record, false);
         ChainKeyRecord& neck = list.records.Edit(i).neck;
         const Matrix base = CarrierNow(record) * record.neck.baseOffset;

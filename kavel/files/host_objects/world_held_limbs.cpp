@@ -35,7 +35,7 @@ bool IsHeldInWorld(KavMaster& master, SkeletonRecord& maker, int part) {
         const LimbKeyRecord& key = made.keys.records[k];
         if (!HoldsPlace(key)) continue;
         const int time = made.keys.track->keys[k].time;
-        EvaluatePosture(maker, time, 1);
+        EvaluatePosture(maker, time);
         GetIKObjectTM(master, time, part);
         const Point place = made.baseWorld * key.endPosition;
         const Matrix onObject = InverseRigid(master.records.record->rootMatrix) * own.limbMatrix;

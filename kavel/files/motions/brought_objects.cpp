@@ -5,7 +5,7 @@
 #include <memory>
 #include <optional>
 
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/editing/former_figure.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
@@ -17,7 +17,6 @@
 #include "kavel/files/host_objects/host_object_anims.h"
 #include "kavel/files/host_objects/host_object_roles.h"
 #include "kavel/files/host_objects/ik_object_places.h"
-#include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/kept_grips.h"
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/plugin/extra_tracks/rig_extra_tracks.h"

@@ -3,7 +3,7 @@
 #include "kavel/engine/editing/continued_motion.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/editing/footstep_reshaping.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/keys/file_reading.h"

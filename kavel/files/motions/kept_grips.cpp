@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "kavel/copypaste/retargeting.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/editing/former_figure.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -16,7 +16,6 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/host_objects/host_object_anims.h"
-#include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/loaded_layer.h"
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/keytools/motion_placement.h"

@@ -1,8 +1,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "kavel/engine/gait/footstep_reshaping.h"
-#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/editing/footstep_reshaping.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/foot_contact.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -18,6 +17,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/files/motions/loaded_motion.h"
 #include "kavel/files/motions/motion_sections.h"
 #include "kavel/files/section_io.h"

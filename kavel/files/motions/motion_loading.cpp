@@ -28,7 +28,7 @@
 #include "kavel/files/load_reports.h"
 #include "kavel/files/motions/brought_objects.h"
 #include "kavel/files/motions/footstep_file.h"
-#include "kavel/files/motions/former_figure.h"
+#include "kavel/engine/editing/former_figure.h"
 #include "kavel/files/motions/kept_grips.h"
 #include "kavel/files/motions/loaded_layer.h"
 #include "kavel/files/motions/loaded_motion.h"
@@ -259,7 +259,7 @@ bool LoadMotionFile(KavMaster& rig, const char* path, const MotionLoad& asked) {
         SkeletonRecord& record = *rig.records.record;
         UpdatePostMatrices(rig, record);  // extra tracks change its sizes
         // Parts without keys in the file stay as they are now, not as at the time that was seen last.
-        if (!record.figureMode) EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
+        if (!record.figureMode) EvaluatePosture(record, GetCOREInterface()->GetTime());
         if (kind == FileKindCode::Footsteps) isLoaded = LoadFootsteps(rig, path, load);
         if (kind == FileKindCode::Motion) isLoaded = LoadMotion(rig, path, load);
     }

@@ -5,19 +5,18 @@
 #include <optional>
 #include <vector>
 
+#include "kavel/engine/editing/footstep_reshaping.h"
+#include "kavel/engine/editing/former_figure.h"
 #include "kavel/engine/editing/prop_hand_switches.h"
 #include "kavel/engine/gait/body/com_generation.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_keys.h"
-#include "kavel/engine/gait/footstep_reshaping.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
-#include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/gait/legs/planted_pivot.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -26,6 +25,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
+#include "kavel/engine/posture/limbs/planted_pivot.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
@@ -37,9 +37,9 @@
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/skeleton_structure.h"
-#include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/held_places.h"
 #include "kavel/files/motions/loaded_motion.h"
 #include "kavel/files/motions/motion_file.h"
@@ -90,7 +90,7 @@ class LegKeysRefit {
         for (int side = 0; side < 2; ++side) {
             LimbRecord& leg = record_.legs[side];
             for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
-                EvaluatePosture(record_, leg.keys.track->keys[k].time, 1);
+                EvaluatePosture(record_, leg.keys.track->keys[k].time);
                 LimbKeyRecord& key = leg.keys.records.Edit(k);
                 const bool isOnObject = key.ikSpace == kObjectSpace && HasLimbIKObjectMatrix(leg);
                 if (!isOnObject)
@@ -153,7 +153,7 @@ void LowerBodyAndHands(SkeletonRecord& record, float way) {
 void DropKeysToFootLevel(SkeletonRecord& record, int time) {
     // At a key the legs are posed by themselves. Between keys nothing holds them while they are refitted.
     const LegsByAngles onObjects(record, LegsByAngles::OnObjects);
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     RunForwardKinematics(record, false);
     LimbRecord& lower = *std::ranges::min_element(record.legs, {}, GetSoleHeightOf);
     ChooseLowestPivot(record, lower);

@@ -102,7 +102,7 @@ class ShowsOwnMotion {
 // Segments
 
 void KeyPartsWithoutKey(SkeletonRecord& record, int time) {
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     RunForwardKinematics(record, true);
     for (int id = -1; NextPartId(record, id);) {
         const KeyTrack* track = GetPartKeyTrack(record, id);

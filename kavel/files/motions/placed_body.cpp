@@ -27,7 +27,7 @@ WithPlacedBody::WithPlacedBody(SkeletonRecord& record) : record(record) {
     if (!addsTurn && !addsHeight && !addsPlace) return;
     const int start = GetMotionStartTime(record);
     shown.emplace(record);
-    EvaluatePosture(record, start, 1);
+    EvaluatePosture(record, start);
     RunForwardKinematics(record, true);
     const auto key = [&](int part) {
         SetPartKeyAtTime(record, part, start, SetKeyOnly, GetPartAllLinkTracksMask(record, part));

@@ -117,7 +117,7 @@ void ScaleTailKeys(KavMaster& rig, float factor, int component) {
     const RigEdit step(rig, text::ScaleTailKeys);
     ScaleSelectedTailKeys(record, factor, component);
     if (record.figureMode || record.talentFigMode) return;
-    EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
+    EvaluatePosture(record, GetCOREInterface()->GetTime());
     RunForwardKinematics(record, true);
     TellCentreOfMassChanged(rig);
     UpdateDependentIKObjectKeys(rig);

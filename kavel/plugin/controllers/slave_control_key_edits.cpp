@@ -77,7 +77,7 @@ void SavePresentPosture(KavMaster& master) {
 // The posture that the rig has at a time by its keys, held limbs at their objects. On a layer what that adds.
 void PoseForNewKey(KavMaster& master, int t) {
     SkeletonRecord& record = *master.records.record;
-    EvaluatePosture(record, t, 1);
+    EvaluatePosture(record, t);
     RunForwardKinematics(record, true);
     for (int limb : kRightLimbsFirst) {
         if ((IsLegGroupPartId(limb) || record.armCount) && IsHeldByObject(master, limb)) {
@@ -230,7 +230,7 @@ void KeepPoseAtEnd(const NodeKeys& keys, int part, const Interval& gone) {
     const int last = keys.track->GetNumKeys() - 1, before = keys.track->FindKeyAtOrBeforeTime(time);
     if (before < 0 || before == last || keys.track->HasKeyAtTime(time)) return;
     if (keys.track->keys[last].time > gone.End()) return;
-    EvaluatePosture(*keys.record, time, 1);
+    EvaluatePosture(*keys.record, time);
     RunForwardKinematics(*keys.record, true);
     SetPartKeyAtTime(*keys.record, part, time, SetKeyOnly, keys.linkTracks);
 }
@@ -281,7 +281,7 @@ static void FitToFootsteps(SkeletonRecord& record, int part, int from, int to) {
     if (!stands(to)) {
         leg.current.ikBlend = leg.current.ikSpace = leg.current.ikJoinedPivot = 0;
     } else if (!stands(from) || track.GetFootstepIndexAt(side, from) != track.GetFootstepIndexAt(side, to)) {
-        EvaluatePosture(record, to, 1);
+        EvaluatePosture(record, to);
         RunForwardKinematics(record, true);
     }
 }
@@ -295,7 +295,7 @@ void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
     if (HasNoFootsteps(*master)) EnterFreeForm(*master);
     {
         const KeptPosture shown(*keys.record);
-        EvaluatePosture(*keys.record, from, 1);
+        EvaluatePosture(*keys.record, from);
         RunForwardKinematics(*keys.record, true);
         if (IsLegGroupPartId(part)) FitToFootsteps(*keys.record, part, from, to);
         // The body would go back to where it was then, while the feet stay on their footsteps.

@@ -189,9 +189,9 @@ void PasteKey(KavSlaveControl& control, const NodeKeys& keys, const KavClipObjec
     KavMaster& master = *control.master;
     SkeletonRecord& record = *keys.record;
     const KeyTrack& sourceTrack = *GetPartKeyTrack(source, clip.part);
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     const GaitPlace gait(record, control.part);
-    EvaluatePosture(source, sourceTrack.keys[sourceKey].time, 1);
+    EvaluatePosture(source, sourceTrack.keys[sourceKey].time);
     RunForwardKinematics(source, true);
     if (source.layerBelow) DiffSkeletonPostures(source, *source.layerBelow, source);
     CopyStructureAndPosture(record, source, true);

@@ -1,6 +1,6 @@
 #include "kavel/plugin/extra_tracks/footstep_motion.h"
 
-#include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/structure/own_figure.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"

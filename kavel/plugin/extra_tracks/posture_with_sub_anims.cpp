@@ -49,11 +49,11 @@ class WaitingTracks {
 }  // namespace
 
 // The tracks are added to the posture that is made here: whoever asks a node meanwhile gets that one.
-void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int time, int mode, int keyedPart) {
+void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int time, int keyedPart) {
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
     const int wasEdited = master.evaluation.isEdited;  // adding the tracks counts as an edit
     EvaluateSubAnims(master, time);
-    EvaluatePosture(record, time, mode);
+    EvaluatePosture(record, time);
     if (master.evaluation.extraTrackContribution) {
         RunForwardKinematics(record, true);
         PoseRigAt(master, time);  // only its place in the scene, now

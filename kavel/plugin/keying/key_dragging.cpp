@@ -310,7 +310,7 @@ void KavSlaveControl::PlaceClonedKeys() {
         const KeysSetTogether all(record);
         for (const KeyClone& clone : placing) {
             const int time = track.separateTracks ? clone.key.linkTimes[keys.linkTrack] : clone.key.time;
-            EvaluatePosture(source, clone.sourceTime, 1);
+            EvaluatePosture(source, clone.sourceTime);
             RunForwardKinematics(source, true);
             if (source.layerBelow) DiffSkeletonPostures(source, *source.layerBelow, source);
             CopyStructureAndPosture(record, source, true);

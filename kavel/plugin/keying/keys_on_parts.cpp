@@ -11,7 +11,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/standing_feet.h"
-#include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/structure/own_figure.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"

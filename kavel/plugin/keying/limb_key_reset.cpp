@@ -38,7 +38,7 @@ void EvaluateRig(KavMaster* rig, SkeletonRecord& record, const LimbRecord& limb,
     if (rig)
         EvaluateForKeysOf(GetLimbPartId(record, limb), record, *rig, time);
     else
-        EvaluatePosture(record, time, 1);
+        EvaluatePosture(record, time);
     RunForwardKinematics(record, true);
 }
 
@@ -233,7 +233,7 @@ void UpdateIKKeyRun(KavMaster& rig, SkeletonRecord& record, LimbRecord& limb, in
         return;
     }
     SolveHeldRuns(rig, record, limb, {Interval(time, time)});
-    EvaluatePostureWithSubAnims(record, rig, time, 1);
+    EvaluatePostureWithSubAnims(record, rig, time);
     RunForwardKinematics(record, true);
 }
 

@@ -92,7 +92,7 @@ bool HasRetargetedLimb(KavMaster& rig, const PartFlags& parts) {
 }
 
 void Evaluate(SkeletonRecord& record, int t) {
-    EvaluatePosture(record, t, 1);
+    EvaluatePosture(record, t);
     RunForwardKinematics(record, true);
 }
 

@@ -3,12 +3,7 @@
 #include <algorithm>
 #include <set>
 
-#include "kavel/engine/gait/body/vertical_key_heights.h"
-#include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footstep_keys.h"
-#include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/editing/collapsed_layer.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -27,6 +22,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/keying/key_checks.h"
@@ -105,7 +101,7 @@ void CopyHold(const LimbRecord& from, LimbRecord& to, int time) {
 void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer) {
     LimbRecord* limb = GetLimbRecordOfPart(baked, part);
     if (limb && master) UpdateIKObjectMatrices(*master, time);
-    EvaluatePosture(layer, time, 1);
+    EvaluatePosture(layer, time);
 
     if (!limb) {
         if (part == part::Vertical) baked.verticalCurrent = below.verticalCurrent;
@@ -192,7 +188,7 @@ bool LayerBaking::LeavesPivot(int part, int key) {
     for (int i : {0, 1}) {
         const int time = keys.track->keys[key - 1 + i].time;
         if (master) UpdateIKObjectMatrices(*master, time);
-        EvaluatePosture(layer, time, 1);
+        EvaluatePosture(layer, time);
         for (SkeletonRecord* record : {&below, &layer}) {
             const float sign = record == &layer ? 1.f : -1.f;
             LimbRecord& limb = *GetLimbRecordOfPart(*record, part);
@@ -212,36 +208,6 @@ void LayerBaking::LetGoOfLeftPivots() {
         for (int key = 1; key < int(keys.size()); ++key)
             if (keys[key].ikJoinedPivot && LeavesPivot(part, key)) keys.Edit(key).ikJoinedPivot = 0;
     }
-}
-
-// Keys in footstep mode follow the feet.
-void FitFootstepsToKeys(SkeletonRecord& record) {
-    for (LimbRecord& leg : record.legs)
-        for (LimbKeyRecord& key : leg.keys.records.EditAll()) UpdateAnglesFromQuat(key.pose);
-    UpdateKeyFootstepPhases(record);  // keys of a layer know of no footsteps
-    UpdateVerticalKeysAndLegReach(record, 0, record.motionEndFrame, 1);
-    UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
-    RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
-}
-
-// Behind its last footstep nothing moves a rig but its layers. Who stands there stands on, so that it still
-// has the time for what they do.
-void StandUntil(SkeletonRecord& record, int time) {
-    FootprintTrack& track = record.footsteps;
-    const int end = track.GetEndTime();
-    if (record.freeForm || track.count == 0 || track.HasInactiveFootsteps() || time <= end) return;
-    for (int side = 0; side < 2; ++side) {
-        StepList& steps = track.sideLists[side];
-        if (steps.empty() || steps.back().End() < end) continue;
-        steps.back().duration = time - steps.back().start;
-        LimbKeyList& keys = record.legs[side].keys;
-        if (keys.records.empty()) continue;
-        const LimbKeyRecord last = keys.records[keys.records.size() - 1];
-        keys.InsertKeyAtTime(last, time);
-    }
-    track.Rebuild();
-    track.StoreEndTime(record);
-    UpdateKeyFootstepPhases(record);
 }
 
 // Gives the layer below keys that show what both do. Answers which parts of the upper one have any.
@@ -284,8 +250,7 @@ void CollapseIntoBase(SkeletonRecord& layer, KavMaster* master) {
         for (int i = 0; i < 2; ++i) ResetAllLimbKeys(base, master);
         recomputeTangents(true);
     }
-    if (!base.freeForm) FitFootstepsToKeys(base);
-    RecordKeyFootstepPhases(base);  // keys of the layer know of none
+    FollowCollapsedLayer(base, GetMocapImport());
 }
 
 }  // namespace

@@ -72,7 +72,7 @@ IKavMaster* CreateNewKavel(float height, float angle, const Point3& position, in
     master->SetAnkleAttach(ankleAttach);
     master->life.beingCreated = 0;
 
-    EvaluatePosture(*record, 0, true);
+    EvaluatePosture(*record, 0);
     for (LimbRecord* limb : {&record->legs[1], &record->legs[0], &record->arms[0], &record->arms[1]}) {
         UpdateHandFootBaseMatrix(limb->hand, record->scaledDisplay);
     }

@@ -21,7 +21,7 @@
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/skeleton_structure.h"
-#include "kavel/files/motions/former_figure.h"
+#include "kavel/engine/editing/former_figure.h"
 #include "kavel/files/motions/held_places.h"
 #include "kavel/files/motions/motion_refit.h"
 #include "kavel/keytools/com_track_selection.h"
@@ -191,7 +191,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     record.gravity = base.gravity;  // has grown with the figure
     record.footsteps.refReach = GetFootReach(record);
 
-    EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
+    EvaluatePosture(record, GetCOREInterface()->GetTime());
     RunForwardKinematics(record, true);
     for (int prop = 0; prop < 3; ++prop) {
         if (record.propExists[prop]) ComputePropParentOffsets(record, record.props[prop].current);

@@ -99,7 +99,7 @@ void PoseOwnStart(KavMaster& master) {
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
     const FollowedPlaces shown(own);
     ReadNodesFollowedAtStart(master);
-    EvaluatePosture(own, 0, 1);
+    EvaluatePosture(own, 0);
     master.evaluation.beingPosed = wasBeingPosed;
 }
 

@@ -330,7 +330,7 @@ void RigRepair::Run() {
     UpdateTailKeySpinners(master);
 
     if (!record.scaledDisplay) {
-        EvaluatePosture(record, 0, 1);
+        EvaluatePosture(record, 0);
         RunForwardKinematics(record, true);
         UpdateAllNodeObjectScales(master, true);
     }

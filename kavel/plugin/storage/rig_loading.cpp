@@ -8,7 +8,6 @@
 #include "kavel/copypaste/copy_records.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -21,6 +20,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/figure/resources.h"
 #include "kavel/files/motions/loaded_motion.h"
 #include "kavel/files/motions/scene_motion.h"
@@ -468,7 +468,7 @@ void FollowFootsteps(SkeletonRecord& record) {
     record.freeForm = record.footsteps.allFreeForm = 0;
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
-    UpdateVerticalKeysAndLegReach(record, 0, last, 1);
+    UpdateVerticalKeysAndLegReach(record, 0, last);
     StoreLegKeysOnFootsteps(record);
     MakeRotationsContinuous(record);
     if (!record.pelvisKeys.records.empty()) return;

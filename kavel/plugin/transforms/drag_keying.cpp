@@ -13,7 +13,6 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/legs/standing_feet.h"
-#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -21,6 +20,8 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/own_figure.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -59,7 +60,7 @@ void Evaluate(KavMaster& master) {
     if (IsDrivenByMotionFlow(master))
         master.sources.moflow->EvaluateScriptAtTime(record, Now());
     else
-        EvaluatePostureWithSubAnims(record, master, Now(), 1);
+        EvaluatePostureWithSubAnims(record, master, Now());
 }
 
 void TellMotionChanged(KavMaster& master, int t) {

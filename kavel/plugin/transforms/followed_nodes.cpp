@@ -254,7 +254,7 @@ static bool IsMovedByHead(int part) {
 static void PoseLimbOnObject(KavMaster& rig, int part, int t) {
     LimbRecord& limb = *GetLimbRecordOfPart(*rig.records.record, part);
     rig.ik.limbMoved[GetIKObjectIndex(part)] = false;
-    EvaluateLimbInObjectSpace(*rig.records.record, limb, limb.holdFlag ? limb.heldTime : t, true);
+    EvaluateLimbInObjectSpace(*rig.records.record, limb, limb.holdFlag ? limb.heldTime : t);
     RunForwardKinematics(*rig.records.record, true);
 }
 

@@ -108,7 +108,7 @@ PosedLimbs::PosedLimbs(KavMaster& master, int editedPart, int t) : record(*maste
             limbs.push_back(posed);
             continue;
         }
-        EvaluateLimbInObjectSpace(record, limb, t, 1);
+        EvaluateLimbInObjectSpace(record, limb, t);
         if (!IsSamePose(limb.current, posed.pose)) limbs.push_back(posed);
         limb.current = posed.pose;
         LimbForwardKinematics(limb);
@@ -151,13 +151,13 @@ bool KeepsItsPlace(const SkeletonRecord& record, int part, int t) {
 
 void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int t) {
     if (!KeepsToFootsteps(record, part, t)) {
-        EvaluatePostureWithSubAnims(record, master, t, 1, part);
+        EvaluatePostureWithSubAnims(record, master, t, part);
         return;
     }
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
     EvaluateSubAnims(master, t);  // where the legs begin and how long they are
     master.evaluation.beingPosed = wasBeingPosed;
-    EvaluatePosture(record, t, 1);
+    EvaluatePosture(record, t);
 }
 
 // A mix says itself what it holds.

@@ -239,7 +239,7 @@ bool GetPlaceOfLinkAlone(KavMaster& master, int t, INode* node, Matrix3& world, 
 void SelectPostureSource(KavMaster& rig, int t) {
     if (!rig.records.record) return;
     if (!IsDrivenByMotionFlow(rig) && !rig.modes.mixerMode) {
-        EvaluatePosture(*rig.records.record, t, 1);
+        EvaluatePosture(*rig.records.record, t);
     } else {
         if (IsDrivenByMotionFlow(rig))
             rig.sources.moflow->EvaluateScriptAtTime(*rig.records.record, t);

@@ -110,7 +110,7 @@ void RescaleFigure(KavMaster& rig, float scale, bool scaleStrides) {
     SkeletonRecord& record = *rig.records.record;
     record.turnCurrent.rotation = turn;
     SetTurn(record.comMatrix, QuatToMatrix(turn));
-    EvaluateLegsInObjectSpace(record, now, 1, LimbPass::BeforeLayerSum);
+    EvaluateLegsInObjectSpace(record, now, LimbPass::BeforeLayerSum);
     PlaceOnComMatrix(record, record.spine);
     if (record.tailExists > 0) PlaceOnComMatrix(record, record.tail);
     EvaluateArmsInObjectSpace(record, now, LimbPass::BeforeLayerSum);
@@ -137,7 +137,7 @@ void ScaleFigure(SkeletonRecord& figure, float factor) {
 
 // Of the body at the start of its motion.
 static Point GetStart(SkeletonRecord& record, int time) {
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     return record.comMatrix.origin + record.comOffset;
 }
 

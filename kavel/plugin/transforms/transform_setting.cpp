@@ -54,7 +54,7 @@ void MoveFootsteps(KavMaster& master, const Request& request) {
     RebuildFootstepMatrices(record.footsteps);
     UpdateFootstepMotion(record, -1, -1);
     UpdateAllIKObjectKeys(master);
-    EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
+    EvaluatePosture(record, GetCOREInterface()->GetTime());
     ShowEditedPosture(master);
     if (Control* centre = GetNodeControl(master, part::Horizontal, 0))
         centre->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);

@@ -31,7 +31,7 @@ class RewrittenFiles : public RigTest {
 
     // In the posture of the first frame, which files hold too.
     std::string Motion(KavMaster& rig) {
-        EvaluatePosture(*rig.records.record, 0, 1);
+        EvaluatePosture(*rig.records.record, 0);
         EXPECT_TRUE(WriteMotionFile(*rig.records.record, path.c_str(), nullptr, nullptr, nullptr));
         return ReadAll(path);
     }

@@ -171,7 +171,7 @@ TEST_F(Footsteps, BehindAJumpAreReachedWithABentKnee) {
     rig.NewFootprintKeys();
     SkeletonRecord& record = *rig.records.record;
     const auto kneesAt = [&](int time) {
-        EvaluatePosture(record, time, 1);
+        EvaluatePosture(record, time);
         return std::array{record.legs[0].current.joint[ElbowOrKnee],
                           record.legs[1].current.joint[ElbowOrKnee]};
     };

@@ -165,7 +165,7 @@ TEST_F(CopiedFootsteps, MayTakeThePlaceOfTheFirstTwo) {
     DropOn(Track().sides[0] == Placement().sides[0] ? 0 : 1);
     ASSERT_EQ(Track().count, 4);
     SkeletonRecord& record = *rig.records.record;
-    EvaluatePosture(record, 0, 1);
+    EvaluatePosture(record, 0);
     EXPECT_GT(record.comMatrix.origin.y, record.legs[0].totalLength);
 }
 
@@ -175,14 +175,14 @@ TEST_F(CopiedFootsteps, SetOffEvenlyAndGoOnToTheEnd) {
     SkeletonRecord& record = *rig.records.record;
     const int frame = GetTicksPerFrame(), last = Track().count - 1;
     const auto hipsAt = [&](int time) {
-        EvaluatePosture(record, time, 1);
+        EvaluatePosture(record, time);
         return Level(record.comMatrix.origin - Point());
     };
     const auto aheadAtEndOf = [&](int footstep) {
         return hipsAt(Track().EntryOf(footstep).End()).x - Track().positions[footstep].x;
     };
     const auto heightAtEndOf = [&](int footstep) {
-        EvaluatePosture(record, Track().EntryOf(footstep).End(), 1);
+        EvaluatePosture(record, Track().EntryOf(footstep).End());
         return record.comMatrix.origin.y;
     };
     const double copied = aheadAtEndOf(6), height = heightAtEndOf(6);
@@ -267,7 +267,7 @@ TEST_F(CopiedFootsteps, LieWhereTheyWereDroppedInEveryGait) {
         GenerateFootstepAnimation(record);
         const Point place = Track().positions[paste.target];
         const int early = 12 * GetTicksPerFrame();
-        EvaluatePosture(record, early, 1);
+        EvaluatePosture(record, early);
         const float height = record.comMatrix.origin.y;
 
         Track().ClearSelection();
@@ -278,7 +278,7 @@ TEST_F(CopiedFootsteps, LieWhereTheyWereDroppedInEveryGait) {
         ASSERT_EQ(Track().count, paste.target + paste.last - paste.first + 1);
         EXPECT_LT(Distance(Track().positions[paste.target], place), 0.01f);
         expectSound();
-        EvaluatePosture(record, early, 1);
+        EvaluatePosture(record, early);
         EXPECT_NEAR(record.comMatrix.origin.y, height, 0.1f);
         const VerticalKeyList& heights = record.verticalKeys;
         for (size_t k = 0; k < heights.records.size(); ++k)

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <string>
 
-#include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -215,7 +214,7 @@ TEST_F(WalkingRig, SinksIntoLungesAndStandsUpAgain) {
     const auto lowest = [&](float fastest) {
         float low = standing, former = standing;
         for (int time = 0; time <= Track().GetEndTime(); time += FRAME) {
-            EvaluatePosture(*rig.records.record, time, 1);
+            EvaluatePosture(*rig.records.record, time);
             const float height = record.comMatrix.origin.y;
             EXPECT_LT(former - height, fastest * standing) << "at frame " << time / FRAME;
             low = std::min(low, height);
@@ -272,7 +271,7 @@ TEST_F(WalkingRig, StandsStillWhereItEndsOnBothFeet) {
     prolong(before, Track().EntryOf(last).End() - Track().EntryOf(before).End());
     const LimbRecord& leg = record.legs[Track().sides[before]];
     const auto heelHeight = [&](int time) {
-        EvaluatePosture(record, time, 1);
+        EvaluatePosture(record, time);
         return leg.hand.worldMatrix.origin.y / leg.totalLength;
     };
     const int settled = touchDown + 10 * FRAME, end = Track().GetEndTime();

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
@@ -41,10 +42,10 @@ TEST_F(WalkingRig, GoesOnInFreeFormBehindAFootstepThatIsAddedThere) {
     Control().SetFreeFormMode(1);
     HostUser::ClickTrack(&Control(), time, SELECT_ON);
     Control().SetFreeFormMode(0);
-    EvaluatePosture(record, landing + 2 * FRAME, 1);
+    EvaluatePosture(record, landing + 2 * FRAME);
     EXPECT_GT(record.comMatrix.origin.y, 0.95f * record.legs[0].totalLength)
         << "it no longer lands from a jump";
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     OffsetComPosition(record, 0, -50, 0, time);
     SetPartKeyAtTime(record, part::Vertical, time, SetKeyAndUpdate, LinkTrackBit(0));
     const auto seen = [&] {
@@ -377,7 +378,7 @@ TEST_F(WalkingRig, LiftsAFootOverTheGroundThatLostItsFirstFootstep) {
         Select(1, 1);
         DeleteFootsteps(rig, SelectedFootsteps);
         for (int t = 0; t < Track().sideLists[side].front().start; t += FRAME) {
-            EvaluatePosture(record, t, 1);
+            EvaluatePosture(record, t);
             RunForwardKinematics(record, true);
             for (int corner = 1; corner <= 6; ++corner)
                 EXPECT_GT(GetFootPivotPosition(record.legs[side], corner, 0, 0, false).y, ground - kVisible)
@@ -398,7 +399,7 @@ TEST_F(WalkingRig, StaysOnASlopeWhenFootstepsGo) {
     GenerateFootstepAnimation(record);
     const auto expectFeetAbove = [&] {
         for (int t = track.GetStartTime(); t <= track.GetEndTime(); t += FRAME) {
-            EvaluatePosture(record, t, 1);
+            EvaluatePosture(record, t);
             RunForwardKinematics(record, true);
             for (LimbRecord& leg : record.legs)
                 for (int corner = 1; corner <= 6; ++corner) {

@@ -5,7 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/footsteps/footstep_commands.h"

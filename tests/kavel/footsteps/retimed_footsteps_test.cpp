@@ -300,7 +300,7 @@ TEST_F(WalkingRig, WalksOnWhereItLeavesTheGroundForAFrame) {
                            {Track().EntryOf(step - 1).End() + FRAME - Track().EntryOf(step).start});
         Vec former, formerWay;
         for (int time = 0; time <= Track().GetEndTime(); time += FRAME) {
-            EvaluatePosture(record, time, 1);
+            EvaluatePosture(record, time);
             const Vec place = Level(record.comMatrix.origin - Point()), way = place - former;
             if (time >= 2 * FRAME) {
                 EXPECT_LT(Length(way - formerWay), 0.035 * GetLegLength(record))

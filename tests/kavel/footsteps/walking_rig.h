@@ -3,7 +3,6 @@
 
 #include <functional>
 
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/host_points.h"
 #include "kavel/engine/math/vectors.h"

@@ -22,7 +22,7 @@ class MotionBaking : public RigTest {
     static constexpr int kFrame = 160;
 
     static std::vector<Point3> JointsAt(SkeletonRecord& record, int time) {
-        EvaluatePosture(record, time, 1);
+        EvaluatePosture(record, time);
         RunForwardKinematics(record, true);
         std::vector<Point3> joints;
         for (int part = -1; NextPartId(record, part);) {

@@ -52,7 +52,7 @@ class BakedMixes : public RigTest {
         SkeletonRecord& layer = *rig.records.record;
         const auto turned = [&](Rotation& rotation) { rotation = RandomTurn(random, 0.2f) * rotation; };
         for (int time : {0, 2400, 4800}) {
-            EvaluatePosture(layer, time, 1);
+            EvaluatePosture(layer, time);
             for (LimbRecord& arm : layer.arms) turned(arm.current.upperRotation);
             for (Rotation& link : layer.spine.current.rotations) turned(link);
             turned(layer.turnCurrent.rotation);

@@ -456,7 +456,7 @@ TEST_F(Conversions, LeaveAFallenFigureWhereItLies) {
     track.StoreFreeFormPeriods();
     GenerateFootstepAnimation(record);
     const int time = track.EntryOf(LAST_RUN).End() + DOWN / 2;
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     OffsetComPosition(record, 0, -0.5f * record.legs[0].totalLength, 0, time);
     SetPartKeyAtTime(record, part::Vertical, time, SetKeyAndUpdate, LinkTrackBit(0));
     rig.evaluation.evalValid = 0;

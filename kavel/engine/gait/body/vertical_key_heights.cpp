@@ -7,9 +7,7 @@
 #include <numeric>
 
 #include "kavel/engine/gait/body/com_generation.h"
-#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/keys_beside_poses.h"
-#include "kavel/engine/gait/legs/foot_depth.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -84,7 +82,7 @@ void StoreVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey) 
     for (int k = std::max(firstKey, 0); k <= lastKey; ++k) {
         VerticalKeyRecord& key = list.records.Edit(k);
         const int time = list.track->keys[k].time;
-        EvaluatePosture(record, time, 1);
+        EvaluatePosture(record, time);
         record.comMatrix.origin.y = key.comHeight;
         key.height = record.comOffset.y + key.comHeight;
         key.heightFraction = GetComHeightFraction(record, time);
@@ -113,7 +111,7 @@ void KeepWantedHeights(SkeletonRecord& record, const std::vector<float>& wanted)
         if (wanted[k] > heights[k].legFraction) heights.Edit(k).legFraction = wanted[k];
 }
 
-void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int mode) {
+void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to) {
     VerticalKeyList& list = record.verticalKeys;
     if (!list.records.empty()) {
         int first = 0, last = 0;
@@ -123,16 +121,16 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
         for (int k = std::max(first, 0); k <= last; ++k) {
             VerticalKeyRecord& key = list.records.Edit(k);
             const int time = list.track->keys[k].time;
-            EvaluatePosture(record, time, mode);
+            EvaluatePosture(record, time);
             record.comMatrix.origin.y = key.comHeight;
             EvaluatePelvisKeys(record, time);
-            EvaluateLegs(record, time, mode, LimbPass::BeforeLayerSum);
+            EvaluateLegs(record, time, FootHold::OnPivots, LimbPass::BeforeLayerSum);
             for (int side = 0; side < 2; ++side)
                 if (key.phase[side] < InAir)
                     key.reach[side] = float(Length(record.legs[side].current.endPosition));
         }
     }
-    UpdateLegKeyWorldTargets(record, from, to, mode);
+    UpdateLegKeyWorldTargets(record, from, to);
 }
 
 void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf) {
@@ -146,7 +144,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         const int time = list.track->keys[k].time;
         if (time < from || time > to) continue;
         VerticalKeyRecord& key = list.records.Edit(k);
-        EvaluateBodyOnLegs(record, time, 0);
+        EvaluateBodyOnLegs(record, time, FootHold::AsKeyed);
         const ComSupport support = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
                                                            record.legs[1].current.footstepPhase, time);
         const float ground = support.ground;
@@ -250,7 +248,7 @@ ComHeights SampleComHeights(SkeletonRecord& record) {
             EvaluateVerticalAtTime(record, record.verticalKeys, keyed, time);
             return keyed.comHeight;
         }
-        EvaluatePosture(record, time, 1);
+        EvaluatePosture(record, time);
         return record.comMatrix.origin.y;
     };
     for (const Key& key : keys) heights.atKeys.push_back(heightAt(key.time));

@@ -28,7 +28,7 @@ void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey = 0, int last
 std::vector<float> GetWantedHeights(const SkeletonRecord& record);
 void KeepWantedHeights(SkeletonRecord& record, const std::vector<float>& wanted);
 // The same for the keys of a time range, with the reach of the legs and what depends on the heights.
-void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int mode);
+void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to);
 // Each key's height from that in leg lengths over the ground. Within reach, a body that its legs supported
 // comes down where a foot would hang above its footstep.
 enum class HeightOf { LegLengths, LegLengthsWithinReach };

@@ -10,7 +10,6 @@
 #include "kavel/engine/gait/legs/foot_depth.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/moved_feet.h"
-#include "kavel/engine/gait/legs/stairs_under_swing.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"

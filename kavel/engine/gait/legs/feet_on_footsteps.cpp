@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/foot_contact_search.h"
 #include "kavel/engine/keys/foot_contact.h"
 #include "kavel/engine/math/matrices.h"
@@ -13,6 +12,7 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/part_keys.h"
 
 namespace kavel {
 

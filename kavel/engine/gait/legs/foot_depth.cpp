@@ -47,10 +47,10 @@ float GetDepthUnderFootsteps(SkeletonRecord& record, int side, int time) {
     const bool comesFromNowhere = !steps.empty() && time < steps.front().start;
     float first = 0;  // how high the foot is as the motion begins
     if (comesFromNowhere) {
-        EvaluateBodyOnLegs(record, track.GetStartTime(), 1);
+        EvaluateBodyOnLegs(record, track.GetStartTime());
         first = GetHeightOfFootOver(leg, [](const Point&) { return 0.0f; });
     }
-    EvaluateBodyOnLegs(record, time, 1);
+    EvaluateBodyOnLegs(record, time);
     const int other = std::max(track.GetFootstepIndexAt(1 - side, time), 0);
     if (comesFromNowhere) previous = other;
     if (!steps.empty() && time > steps.back().End()) next = other;

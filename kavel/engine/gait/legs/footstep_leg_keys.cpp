@@ -40,7 +40,7 @@ bool IsFree(const LimbKeyRecord& key) {
 }
 
 void EvaluateAtKey(SkeletonRecord& record, const LimbRecord& leg, int key) {
-    EvaluateLegsAndComHeight(record, leg.keys.track->keys[key].time, 0);
+    EvaluateLegsAndComHeight(record, leg.keys.track->keys[key].time, FootHold::AsKeyed);
 }
 
 void EnforceContinuityNear(LimbKeyList& list, int key) {
@@ -90,7 +90,7 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     key.pose.orientation = MatrixMultiplyQuat(record.comMatrix, key.pose.rotation);
     const float blend = key.ikBlend;
     key.ikBlend = 0;
-    EvaluateBodyOnLegs(record, time, 0);
+    EvaluateBodyOnLegs(record, time, FootHold::AsKeyed);
     key.ikTarget = leg.baseWorld * key.endPosition;
     key.ikBlend = blend;
     leg.current = key;

@@ -9,7 +9,7 @@
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/gait/legs/planted_pivot.h"
+#include "kavel/engine/posture/limbs/planted_pivot.h"
 #include "kavel/engine/keys/foot_contact.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -55,7 +55,7 @@ void InsertLegSampleKeys(SkeletonRecord& record, LimbRecord& leg) {
     for (const FootContact& contact : leg.hand.contactSamples) {
         const int time = RoundToFrame(contact.time);
         if (leg.keys.track->HasKeyAtTime(time)) continue;
-        EvaluatePosture(record, time, 0);
+        EvaluatePosture(record, time, FootHold::AsKeyed);
         KeyLeg(record, leg, time);
         const int key = leg.keys.track->FindKeyAtOrBeforeTime(time);
         leg.keys.records.Edit(key).footstepPhase = OnGround;
@@ -68,7 +68,7 @@ void InsertLegSampleKeys(SkeletonRecord& record, LimbRecord& leg) {
 // first: of a flat foot, all of whose points are as low, the one that the next key needs is taken.
 void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
     Key& timing = leg.keys.track->keys.Edit(k);
-    EvaluatePosture(record, timing.time, 0);
+    EvaluatePosture(record, timing.time, FootHold::AsKeyed);
     ChooseLowestPivot(record, leg);
     LimbKeyRecord pivot = leg.current;
     const float lowest = pivot.firstPivot.y;
@@ -100,7 +100,7 @@ constexpr double kStretched = 0.999;  // of the leg's length
 // that one is out of reach.
 void FindPivotAtKeyBefore(SkeletonRecord& record, LimbRecord& leg, int k, Point& pivot) {
     const LimbKeyRecord& key = leg.keys.records[k];
-    EvaluatePosture(record, leg.keys.track->keys[k - 1].time, 0);
+    EvaluatePosture(record, leg.keys.track->keys[k - 1].time, FootHold::AsKeyed);
     if (Length(leg.current.endPosition) >= kStretched * leg.totalLength) return;
     RunForwardKinematics(record, true);
     pivot = GetPivotOf(leg, key);
@@ -115,7 +115,7 @@ void LiftPivotsOntoFootsteps(SkeletonRecord& record, int side) {
         const int time = leg.keys.track->keys[k].time;
         const int footstep = record.footsteps.GetFootstepIndexAt(side, time);
         if (key.footstepPhase >= InAir || footstep < 0) continue;
-        EvaluatePosture(record, time, 0);
+        EvaluatePosture(record, time, FootHold::AsKeyed);
         SetLimbPivotFromKey(record, leg, time);
         ComputeLimbPivotAtTime(record, leg, time);
         const float ground = generatingFootstepMotion ? 0 : record.footsteps.positions[footstep].y;
@@ -143,7 +143,7 @@ void KeepShortLegsOnFootsteps(SkeletonRecord& record, int side) {
         const int time = leg.keys.track->keys[k].time;
         if (record.footsteps.GetPhaseAt(side, time) >= InAir) continue;
         const int footstep = record.footsteps.GetFootstepIndexAt(side, time);
-        EvaluatePosture(record, time, 0);
+        EvaluatePosture(record, time, FootHold::AsKeyed);
         if (Length(leg.current.endPosition) >= kStretched * leg.totalLength) missed = footstep;
         if (footstep != missed) continue;
         LimbKeyRecord& key = leg.keys.records.Edit(k);
@@ -229,7 +229,7 @@ void FixLegFootstepKeys(SkeletonRecord& record) {
             int middle = int((before + after) * 0.5);
             const int rounded = RoundToFrame(middle);
             if (rounded != before && rounded != after) middle = rounded;
-            EvaluateLegsAndComHeight(record, middle, 1);
+            EvaluateLegsAndComHeight(record, middle);
             leg.current.footstepPhase = InAir;
             leg.current.ikBlend = 0;
             leg.current.ikSpace = 0;
@@ -245,7 +245,7 @@ void InsertMidStepLegKeys(SkeletonRecord& record) {
     for (LimbRecord& leg : record.legs)
         ForEachSwing(leg, [&](int, int before, int after) {
             const int middle = RoundToFrame(int((before + after) * 0.5));
-            EvaluateLegsAndComHeight(record, middle, 1);
+            EvaluateLegsAndComHeight(record, middle);
             KeyLeg(record, leg, middle);
         });
 

@@ -323,7 +323,7 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
                 !IsFacingTravelDirection(record.horizontalKeys, record.turnKeys, GetLegLength(record), time))
                 continue;
 
-            EvaluateLegsAndComHeight(record, flat, 0);
+            EvaluateLegsAndComHeight(record, flat, FootHold::AsKeyed);
             leg.current.pose.angles[1] = leg.current.pose.angles[2] = 0;
             SetHandFootPoseFromMatrix(leg, record.comMatrix);
             ResetLimbDigits(leg);
@@ -392,7 +392,7 @@ void UpdatePlantedFootHeadings(SkeletonRecord& record, int from, int to) {
     }
 }
 
-void UpdateLegKeyWorldTargets(SkeletonRecord& record, int from, int to, int mode) {
+void UpdateLegKeyWorldTargets(SkeletonRecord& record, int from, int to) {
     for (LimbRecord& leg : record.legs) {
         if (leg.keys.records.empty()) continue;
         int first = 0, last = 0;
@@ -401,7 +401,7 @@ void UpdateLegKeyWorldTargets(SkeletonRecord& record, int from, int to, int mode
         for (int k = std::max(first, 0); k <= last; ++k) {
             LimbKeyRecord& key = leg.keys.records.Edit(k);
             if (IsHeldByIKObject(leg, key)) continue;
-            EvaluateLegsAndComHeight(record, leg.keys.track->keys[k].time, mode);
+            EvaluateLegsAndComHeight(record, leg.keys.track->keys[k].time);
             if (key.footstepPhase >= InAir) {
                 if (key.ikBlend < 0.002f)
                     key.pose.orientation = MatrixMultiplyQuat(record.comMatrix, key.pose.rotation);

@@ -27,7 +27,7 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to);
 // All leg keys.
 void ShapeSwingLegKeys(SkeletonRecord& record);  // feet that swing are lifted, the more the faster
 void UpdatePlantedFootHeadings(SkeletonRecord& record, int from, int to);
-void UpdateLegKeyWorldTargets(SkeletonRecord& record, int from, int to, int mode);
+void UpdateLegKeyWorldTargets(SkeletonRecord& record, int from, int to);
 void CurlToesForLowFeet(SkeletonRecord& record);
 void RecomputeLegKeyKneeAngles(SkeletonRecord& record);
 // A figure's knees may bend back, as a bird's seem to. The keys of one whose knees do, or don't, come to bend

@@ -2,7 +2,7 @@
 
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
-#include "kavel/engine/gait/legs/planted_pivot.h"
+#include "kavel/engine/posture/limbs/planted_pivot.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -48,7 +48,7 @@ void ResolveLimbKeys(SkeletonRecord& record, LimbRecord& limb) {
 void StandOnLowestPoint(SkeletonRecord& record, LimbRecord& leg, int k) {
     constexpr float kOffGround = 0.01f;  // ankle heights
     LimbKeyRecord& key = leg.keys.records.Edit(k);
-    EvaluatePosture(record, leg.keys.track->keys[k].time, 1);
+    EvaluatePosture(record, leg.keys.track->keys[k].time);
     ChooseLowestPivot(record, leg);
     const Point own = GetPivotOf(leg, key);
     if (own.y - leg.current.firstPivot.y > kOffGround * leg.hand.size[AnkleHeight])
@@ -60,7 +60,7 @@ void StandOnLowestPoint(SkeletonRecord& record, LimbRecord& leg, int k) {
 void ConvertLegKeyToObjectSpace(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
     LimbKeyRecord& k = leg.keys.records.Edit(key);
-    EvaluateLegsAndComHeight(record, leg.keys.track->keys[key].time, 0);
+    EvaluateLegsAndComHeight(record, leg.keys.track->keys[key].time, FootHold::AsKeyed);
     k.ikTarget = leg.baseWorld * k.endPosition;
     k.pose.orientation = MatrixMultiplyQuat(record.comMatrix, k.pose.rotation);
     leg.keys.EnforceLinkQuatContinuityInRange(key - 2, key + 2);
@@ -83,11 +83,11 @@ void RegenerateLegFootstepKeys(SkeletonRecord& record) {
             const Point wanted = leg.keys.records[k].firstPivot;
             ConvertLegKeyToObjectSpace(record, side, k);
             const int time = leg.keys.track->keys[k].time;
-            EvaluatePosture(record, time, 0);
+            EvaluatePosture(record, time, FootHold::AsKeyed);
             ComputeLimbPivotAtTime(record, leg, time);
             if (SinksAboutFormerPivot(leg, k, wanted)) {
                 leg.keys.records.Edit(k).ikJoinedPivot = 0;
-                EvaluatePosture(record, time, 0);
+                EvaluatePosture(record, time, FootHold::AsKeyed);
                 SetLimbPivotFromKey(record, leg, time);
                 ComputeLimbPivotAtTime(record, leg, time);
             }

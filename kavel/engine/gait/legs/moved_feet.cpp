@@ -14,7 +14,7 @@
 namespace kavel {
 
 void PoseFreeLeg(SkeletonRecord& record, LimbRecord& leg, int time) {
-    EvaluateBodyOnLegs(record, time, 1);
+    EvaluateBodyOnLegs(record, time);
     leg.current.footstepPhase = InAir;
     FreeLimbKey(leg.current);
 }

@@ -19,7 +19,7 @@ namespace kavel {
 namespace {
 
 std::array<Matrix, 2> GetFeet(SkeletonRecord& record, int time) {
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     RunForwardKinematics(record, true);
     return {record.legs[0].hand.worldMatrix, record.legs[1].hand.worldMatrix};
 }

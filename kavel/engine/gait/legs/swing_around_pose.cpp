@@ -4,9 +4,9 @@
 #include <cstdlib>
 
 #include "kavel/engine/gait/key_posers.h"
-#include "kavel/engine/gait/keys_beside_poses.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
@@ -43,7 +43,7 @@ SwingAroundPose::SwingAroundPose(SkeletonRecord& record, int part, int time) : r
     const Point ankle = leg.current.endPosition;
     const Rotation foot = leg.current.pose.rotation;
     const KeptPosture posed(record);
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     side = ofLeg;
     moved = ankle - leg.current.endPosition;
     turned = Aligned(foot * Inverse(leg.current.pose.rotation), Rotation{0, 0, 0, 1});

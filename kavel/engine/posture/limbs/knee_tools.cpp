@@ -94,7 +94,7 @@ void FixKneeExtension(SkeletonRecord& record, LimbRecord& leg, int first, int la
 void FixKneeExtensionAtKey(SkeletonRecord& record, LimbRecord& leg, float maximumAngle, int key) {
     LimbKeyList& keys = leg.keys;
     LimbKeyRecord& pose = leg.current;
-    EvaluatePosture(record, keys.track->keys[key].time, 1);
+    EvaluatePosture(record, keys.track->keys[key].time);
     if (!pose.digitPivot) return;
 
     RunForwardKinematics(record, false);

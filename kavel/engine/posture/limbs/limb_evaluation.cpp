@@ -25,8 +25,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kKeepPivots = 1;  // the usual mode
-
 bool HasKeys(const LimbRecord& limb) {
     return !limb.keys.records.empty();
 }
@@ -156,7 +154,7 @@ void UpdateArmKeyState(const SkeletonRecord& record, LimbRecord& arm, int time) 
 
 // Poses a limb that is held in object space: its hand or foot stays at the target of the keys. Leaves the
 // matrices of the rest of the rig as they are.
-void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
+void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, FootHold hold) {
     const bool isLeg = IsLegLimb(limb);
     LimbKeyRecord& pose = limb.current;
     time = TimeOfLimb(limb, time);
@@ -182,9 +180,8 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
 
     if (!isLeg && isBlended && pose.ikSpace != 0)
         UpdateLimbTargetRotation(limb, carrier, record.rootMatrix, false);
-    // In the other mode legs stay as their keys pose them: their pivots may not be set yet.
-    if (!isLeg || mode == kKeepPivots) SetLimbPivotFromKey(record, limb, time, true);
-    if (isLeg && mode == kKeepPivots) {
+    if (!isLeg || hold == FootHold::OnPivots) SetLimbPivotFromKey(record, limb, time, true);
+    if (isLeg && hold == FootHold::OnPivots) {
         KeepLegPivotContinuous(record, time, &limb == &record.legs[0] ? 0 : 1);
         if (IsLimbKeyBodySpaceAtTime(record, limb, time))
             ComputeLimbLinkRelativeRotations(limb, record.rootMatrix, isBlended ? pose.ikBlend : 1);
@@ -195,16 +192,16 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
     LimbForwardKinematics(limb);
 }
 
-void PoseLeg(SkeletonRecord& record, LimbRecord& leg, int time, int mode) {
+void PoseLeg(SkeletonRecord& record, LimbRecord& leg, int time, FootHold hold) {
     UpdateLimbKeyStateAtTime(record, leg, TimeOfLimb(leg, time));
-    if (IsHeldInObjectSpace(leg)) return HoldLimb(record, leg, time, mode);
+    if (IsHeldInObjectSpace(leg)) return HoldLimb(record, leg, time, hold);
     EvaluateLimbPosture(record, leg, TimeOfLimb(leg, time));
     UpdateFootOrientation(record, leg);
 }
 
 void PoseArm(SkeletonRecord& record, LimbRecord& arm, int time) {
     UpdateArmKeyState(record, arm, TimeOfLimb(arm, time));
-    if (IsHeldInObjectSpace(arm)) return HoldLimb(record, arm, time, kKeepPivots);
+    if (IsHeldInObjectSpace(arm)) return HoldLimb(record, arm, time, FootHold::OnPivots);
     EvaluateLimbPosture(record, arm, TimeOfLimb(arm, time));
 }
 
@@ -221,7 +218,7 @@ void PoseArms(SkeletonRecord& record, int time, LimbPass pass) {
         if (HasKeys(arm))
             PoseArm(record, arm, time);
         else if (IsHeldInObjectSpace(arm))
-            HoldLimb(record, arm, time, kKeepPivots);
+            HoldLimb(record, arm, time, FootHold::OnPivots);
     }
 }
 
@@ -255,20 +252,20 @@ bool CarriesItsObject(const SkeletonRecord& record, const LimbRecord& limb, int 
     return FindLimbThatMoves(record, limb.limbMatrix.carrier, time) == GetLimbPartId(record, limb);
 }
 
-bool PoseLegs(SkeletonRecord& record, int time, int mode, LimbPass pass) {
+bool PoseLegs(SkeletonRecord& record, int time, FootHold hold, LimbPass pass) {
     bool isOneHeld = false;
     for (LimbRecord& leg : record.Legs()) {
         if (!IsInPass(record, leg, pass)) continue;
         UpdateLegWorldBase(record, leg);
         if (!HasKeys(leg)) continue;
-        PoseLeg(record, leg, time, mode);
+        PoseLeg(record, leg, time, hold);
         isOneHeld |= IsHeldInObjectSpace(leg);
     }
     return isOneHeld;
 }
 
-void EvaluateLimbs(SkeletonRecord& record, int time, int mode, LimbPass pass) {
-    PoseLegs(record, time, mode, pass);
+void EvaluateLimbs(SkeletonRecord& record, int time, FootHold hold, LimbPass pass) {
+    PoseLegs(record, time, hold, pass);
     PoseArms(record, time, pass);
 }
 
@@ -279,15 +276,15 @@ bool HasLimbsAfterLayerSum(const SkeletonRecord& record) {
     return std::ranges::any_of(record.Legs(), isAfter) || std::ranges::any_of(record.Arms(), isAfter);
 }
 
-void EvaluateLegs(SkeletonRecord& record, int time, int mode, LimbPass pass) {
-    if (PoseLegs(record, time, mode, pass)) RunForwardKinematics(record, false);
+void EvaluateLegs(SkeletonRecord& record, int time, FootHold hold, LimbPass pass) {
+    if (PoseLegs(record, time, hold, pass)) RunForwardKinematics(record, false);
 }
 
-void EvaluateLegsInObjectSpace(SkeletonRecord& record, int time, int mode, LimbPass pass) {
+void EvaluateLegsInObjectSpace(SkeletonRecord& record, int time, LimbPass pass) {
     for (LimbRecord& leg : record.Legs()) {
         if (!IsInPass(record, leg, pass)) continue;
         UpdateLegWorldBase(record, leg);
-        if (HasKeys(leg) && IsHeldInObjectSpace(leg)) EvaluateLimbInObjectSpace(record, leg, time, mode);
+        if (HasKeys(leg) && IsHeldInObjectSpace(leg)) EvaluateLimbInObjectSpace(record, leg, time);
     }
 }
 
@@ -295,17 +292,17 @@ void EvaluateArmsInObjectSpace(SkeletonRecord& record, int time, LimbPass pass) 
     RunForwardKinematics(record, false);
     for (LimbRecord& arm : record.Arms()) {
         if (IsInPass(record, arm, pass) && IsHeldInObjectSpace(arm))
-            EvaluateLimbInObjectSpace(record, arm, time, kKeepPivots);
+            EvaluateLimbInObjectSpace(record, arm, time);
     }
 }
 
-void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
+void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int time) {
     if (!IsLegLimb(limb)) {  // the body may have moved
         PlaceOnComMatrix(record, record.spine);
         RunChainForwardKinematics(record.spine);
     }
     UpdateWorldBase(record, limb);
-    HoldLimb(record, limb, time, mode);
+    HoldLimb(record, limb, time, FootHold::OnPivots);
     RunForwardKinematics(record, false);
 }
 

@@ -10,16 +10,20 @@ struct SkeletonRecord;
 
 enum class LimbPass { BeforeLayerSum, AfterLayerSum };
 
+// Where feet stay that are held in the world: at the pivots of their keys, or as their keys pose them, where
+// pivots may not be set yet.
+enum class FootHold { OnPivots, AsKeyed };
+
 // Only poses: the matrices of the rig are up to date after forward kinematics.
-void EvaluateLimbs(SkeletonRecord& record, int time, int mode, LimbPass pass);
-bool PoseLegs(SkeletonRecord& record, int time, int mode, LimbPass pass);  // alone; true when one is held
+void EvaluateLimbs(SkeletonRecord& record, int time, FootHold hold, LimbPass pass);
+bool PoseLegs(SkeletonRecord& record, int time, FootHold hold, LimbPass pass);  // true when one is held
 bool HasLimbsAfterLayerSum(const SkeletonRecord& record);
-void EvaluateLegs(SkeletonRecord& record, int time, int mode, LimbPass pass);
+void EvaluateLegs(SkeletonRecord& record, int time, FootHold hold, LimbPass pass);
 
 // Only the limbs that are held in the space of an IK object or of the scene.
-void EvaluateLegsInObjectSpace(SkeletonRecord& record, int time, int mode, LimbPass pass);
+void EvaluateLegsInObjectSpace(SkeletonRecord& record, int time, LimbPass pass);
 void EvaluateArmsInObjectSpace(SkeletonRecord& record, int time, LimbPass pass);
-void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int time, int mode);
+void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int time);
 
 bool IsHeldByKeys(const SkeletonRecord& record, const LimbRecord& limb, int time);  // in object space
 // The arm or leg that a digit or prop moves with, or the limb itself; -1: none.

@@ -189,7 +189,7 @@ void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
     LimbKeyRecord& key = list.records.Edit(i);
     key.secondPivot = key.firstPivot;
     if (LimbKeyIKStateDiffers(former, key)) {
-        EvaluatePosture(record, list.track->keys[i].time, 1);
+        EvaluatePosture(record, list.track->keys[i].time);
         RunForwardKinematics(record, false);
         const auto find = [&](const LimbKeyRecord& choice) {
             return LimbPointToLocal(limb, record.rootMatrix, GetPivotOf(limb, choice));

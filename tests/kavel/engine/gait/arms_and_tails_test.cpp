@@ -34,7 +34,7 @@ TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {
         const int frame = GetTicksPerFrame(), start = 20 * frame, end = rig.motionEndFrame - start;
         float together[2] = {0, 0}, farthest[2] = {-1e9f, -1e9f}, nearest[2] = {1e9f, 1e9f};
         for (int time = start; time < end; time += frame) {
-            EvaluatePosture(rig, time, 1);
+            EvaluatePosture(rig, time);
             RunForwardKinematics(rig, true);
             for (int side = 0; side < 2; ++side) {
                 const float ahead =
@@ -63,7 +63,7 @@ TEST(FootstepGeneration, WhoHopsSwingsTheArmsAndCarriesTheOtherFoot) {
     GenerateFootstepAnimation(rig);
     float farthest = -INFINITY, nearest = INFINITY;
     for (int time = 15 * kFrame; time < 60 * kFrame; time += kFrame) {
-        EvaluatePosture(rig, time, 1);
+        EvaluatePosture(rig, time);
         RunForwardKinematics(rig, true);
         for (const LimbRecord& arm : rig.arms) {
             const float ahead = (arm.hand.worldMatrix.origin.x - arm.baseWorld.origin.x) / leg;
@@ -93,7 +93,7 @@ TEST(FootstepGeneration, LongTailsDontRollUp) {
     SetFootsteps(rig, Walking, 6);
     GenerateFootstepAnimation(rig);
     for (int time = 0; time < rig.motionEndFrame; time += kFrame) {
-        EvaluatePosture(rig, time, 1);
+        EvaluatePosture(rig, time);
         Rotation whole;
         for (int link = 0; link < 20; ++link) whole = whole * rig.tail.current.rotations[link];
         EXPECT_LT(TurnBetween(whole, Rotation()), 1.6f) << "at frame " << time / kFrame;

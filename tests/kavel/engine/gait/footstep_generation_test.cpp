@@ -40,7 +40,7 @@ TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
     const int frame = GetTicksPerFrame(), cycle = 15;
     float before = 0;
     for (int f = 4 * cycle; f < 9 * cycle; ++f) {
-        EvaluatePosture(rig, f * frame, 1);
+        EvaluatePosture(rig, f * frame);
         const float height = rig.comMatrix.origin.y;
         if (f > 4 * cycle) {
             EXPECT_LT(height - before, 2 * rise / cycle) << "at frame " << f;
@@ -48,7 +48,7 @@ TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
         before = height;
     }
     const auto heightOver = [&](float ground, int time) {
-        EvaluatePosture(rig, time, 1);
+        EvaluatePosture(rig, time);
         return rig.comMatrix.origin.y - ground;
     };
     const float last = rig.footsteps.positions.back().y;
@@ -65,7 +65,7 @@ TEST(FootstepGeneration, NobodySinksOnTheWayUp) {
     UpdateFootstepMotion(rig, -1, -1);
     float before = 0;
     for (int time = rig.footsteps.EntryOf(3).start; time < rig.footsteps.EntryOf(7).start; time += kFrame) {
-        EvaluatePosture(rig, time, 1);
+        EvaluatePosture(rig, time);
         EXPECT_GT(rig.comMatrix.origin.y, before - 0.002f * leg) << "at frame " << time / kFrame;
         before = rig.comMatrix.origin.y;
     }
@@ -103,7 +103,7 @@ TEST(FootstepGeneration, FeetSwingOverTheEdgesOfStairs) {
         const float fastest = 0.75f * std::max(float(frame) / kGaitFrame, 0.5f);
         float knees[2] = {};
         for (int time = 0; time <= rig.footsteps.GetEndTime(); time += frame) {
-            EvaluatePosture(rig, time, 1);
+            EvaluatePosture(rig, time);
             RunForwardKinematics(rig, true);
             for (LimbRecord& leg : rig.legs) {
                 for (int corner = 1; corner <= 6; ++corner) {
@@ -134,11 +134,11 @@ TEST(FootstepGeneration, WhoStepsDownFarLiftsTheFootLittle) {
     SetFootstepMatrices(rig.footsteps);
     GenerateFootstepAnimation(rig);
     for (LimbRecord& foot : rig.legs) {
-        EvaluatePosture(rig, 0, 1);
+        EvaluatePosture(rig, 0);
         RunForwardKinematics(rig, true);
         const float standing = foot.hand.worldMatrix.origin.y;
         for (int time = 0; time <= rig.footsteps.GetEndTime(); time += kFrame) {
-            EvaluatePosture(rig, time, 1);
+            EvaluatePosture(rig, time);
             RunForwardKinematics(rig, true);
             EXPECT_LT(foot.hand.worldMatrix.origin.y, standing + 0.1f * leg) << "at frame " << time / kFrame;
         }
@@ -156,7 +156,7 @@ TEST(FootstepGeneration, AWalkDownStairsStartsUpright) {
         for (int i = 0; i < rig.footsteps.count; ++i) rig.footsteps.positions[i].y = -drop * i;
         SetFootstepMatrices(rig.footsteps);
         GenerateFootstepAnimation(rig);
-        EvaluatePosture(rig, rig.footsteps.GetStartTime(), 1);
+        EvaluatePosture(rig, rig.footsteps.GetStartTime());
         heights[isStairs] = rig.comMatrix.origin.y / leg;
     }
     EXPECT_NEAR(heights[true], heights[false], 0.02f);
@@ -175,14 +175,14 @@ TEST(FootstepGeneration, WhoRunsOverABoxStaysUprightOnIt) {
     GenerateFootstepAnimation(rig);
     const StepEntry& step = track.EntryOf(kOnBox);
     for (int time = step.start; time <= step.End(); time += GetTicksPerFrame()) {
-        EvaluatePosture(rig, time, 1);
+        EvaluatePosture(rig, time);
         EXPECT_GT(rig.comMatrix.origin.y - track.positions[kOnBox].y, 0.8f * leg) << "at tick " << time;
     }
 }
 
 void ExpectBentKnees(SkeletonRecord& rig) {
     for (int time = 0; time <= rig.motionEndFrame; time += GetTicksPerFrame()) {
-        EvaluatePosture(rig, time, 1);
+        EvaluatePosture(rig, time);
         for (const LimbRecord& leg : rig.legs)
             EXPECT_LT(leg.current.joint[ElbowOrKnee], 3) << "at tick " << time;
     }
@@ -193,7 +193,7 @@ void ExpectFeetThatRollOn(SkeletonRecord& rig) {
     constexpr int kFrame = 160;
     float highest[2] = {0, 0};  // of the ankles since they came down
     for (int time = 0; time <= rig.footsteps.GetEndTime(); time += kFrame) {
-        EvaluatePosture(rig, time, 1);
+        EvaluatePosture(rig, time);
         RunForwardKinematics(rig, true);
         for (int side = 0; side < 2; ++side) {
             const int phase = rig.footsteps.GetPhaseAt(side, time);
@@ -245,7 +245,7 @@ TEST(FootstepGeneration, FiguresOfAllSizesMoveAlike) {
             SetFootstepMatrices(rig.footsteps);
             GenerateFootstepAnimation(rig);
             for (int f = 0; f < kFrames; ++f) {
-                EvaluatePosture(rig, f * GetTicksPerFrame(), 1);
+                EvaluatePosture(rig, f * GetTicksPerFrame());
                 places[small].push_back(rig.comMatrix.origin.y / leg);
             }
         }
@@ -272,7 +272,7 @@ TEST(FootstepGeneration, FeetLieOnTiltedFootsteps) {
         const Matrix& foot =
             rig.legs[track.sides[kTilted]].hand.worldMatrix;  // its second axis runs to the toes
         for (int f = 4; f <= 11; ++f) {
-            EvaluatePosture(rig, step.start + f * kFrame, 1);
+            EvaluatePosture(rig, step.start + f * kFrame);
             RunForwardKinematics(rig, true);
             EXPECT_NEAR(std::asin(foot.y.y), -kTilt, 0.03)
                 << "tilted first: " << tiltedFirst << ", frame " << f;
@@ -297,7 +297,7 @@ TEST(FootstepGeneration, WhoJumpsPushesOffAlsoWithFeetAFrameApart) {
     stand.start += kFrame;
     GenerateFootstepAnimation(rig);
     const auto heightAt = [&rig](int time) {
-        EvaluatePosture(rig, time, 1);
+        EvaluatePosture(rig, time);
         return rig.comMatrix.origin.y;
     };
     EXPECT_LT(heightAt(stand.End() - kFrame), heightAt(stand.End()));
@@ -312,7 +312,7 @@ TEST(FootstepGeneration, KneesBendGentlyInSmallSteps) {
     GenerateFootstepAnimation(rig);
     float before = 0;
     for (int time = 0; time <= rig.footsteps.GetEndTime(); time += kFrame) {
-        EvaluatePosture(rig, time, 1);
+        EvaluatePosture(rig, time);
         const float knee = rig.legs[0].current.joint[ElbowOrKnee];
         if (time > 0) {
             EXPECT_NEAR(knee, before, 0.17f) << "at frame " << time / kFrame;
@@ -336,7 +336,7 @@ TEST(FootstepGeneration, FeetPassBesideEachOther) {
             int passed = 0;
             for (int time = rig.footsteps.EntryOf(2).start; time < rig.footsteps.EntryOf(6).start;
                  time += kFrame) {
-                EvaluatePosture(rig, time, 1);
+                EvaluatePosture(rig, time);
                 RunForwardKinematics(rig, true);
                 const Vec apart = rig.legs[0].hand.worldMatrix.origin - rig.legs[1].hand.worldMatrix.origin;
                 if (std::abs(apart.x) > length / 2) continue;
@@ -367,7 +367,7 @@ TEST(FootstepGeneration, TheBodyStaysOverFeetThatStand) {
         track.sideLists[0][1].duration += framesApart * kFrame;
         GenerateFootstepAnimation(rig);
         for (int time = 0; time <= rig.motionEndFrame; time += kFrame) {
-            EvaluatePosture(rig, time, 1);
+            EvaluatePosture(rig, time);
             for (int side = 0; side < 2; ++side) {
                 if (track.GetPhaseAt(side, time) == InAir) continue;
                 const Vec away = rig.comMatrix.origin - track.positions[track.GetFootstepIndexAt(side, time)];
@@ -392,7 +392,7 @@ TEST(FootstepGeneration, ALongStepBeforeARunLeavesTheStartAsItWas) {
         SetFootstepMatrices(rig.footsteps);
         GenerateFootstepAnimation(rig);
         for (int time = 0; time <= rig.footsteps.EntryOf(2).start; time += kFrame) {
-            EvaluatePosture(rig, time, 1);
+            EvaluatePosture(rig, time);
             places[isLong].push_back(rig.comMatrix.origin.x);
         }
     }
@@ -421,7 +421,7 @@ TEST(FootstepGeneration, WhoTurnsInAJumpFacesWhereTheFeetPoint) {
         for (StepEntry& step : track.sideLists[1]) step.start += framesApart * kFrame;
         GenerateFootstepAnimation(rig);
         for (int time = 0; time <= rig.motionEndFrame; time += GetTicksPerFrame()) {
-            EvaluatePosture(rig, time, 1);
+            EvaluatePosture(rig, time);
             RunForwardKinematics(rig, true);
             for (const LimbRecord& leg : rig.legs) {
                 const Vec toes = leg.hand.worldMatrix.y;
@@ -447,7 +447,7 @@ TEST(FootstepGeneration, TheBodyStandsUprightWhileBothFeetStand) {
             GenerateFootstepAnimation(rig);
             ExpectSoundGait(rig, LegReach::AsFarAsItGoes);
             for (int frame = 20; frame <= kLonger - 20; ++frame) {
-                EvaluatePosture(rig, begin + frame * kFrame, 1);
+                EvaluatePosture(rig, begin + frame * kFrame);
                 RunForwardKinematics(rig, true);
                 EXPECT_GT(rig.comMatrix.origin.y, 0.95f * rig.legs[0].totalLength) << frame;
                 for (const LimbRecord& arm : rig.arms)
@@ -475,7 +475,7 @@ TEST(FootstepGeneration, WhoStopsInMidStrideStandsUp) {
     const double aside = Distance(track.positions[last - 1], track.positions[last]) / 2;
     const double leg = rig.legs[0].totalLength;
     for (int frame = kUntilUpright; frame <= kStand; ++frame) {
-        EvaluatePosture(rig, stops + frame * kFrame, 1);
+        EvaluatePosture(rig, stops + frame * kFrame);
         EXPECT_GT(rig.comMatrix.origin.y, std::sqrt(leg * leg - aside * aside)) << frame;
     }
 }
@@ -498,7 +498,7 @@ TEST(FootstepGeneration, WhoRestsInAWalkStaysUpright) {
         const double lowest = leg * (std::sqrt(1 - kStride * kStride / 4) + kHigher);
         for (int time = track.EntryOf(kRests - 1).start; time <= track.EntryOf(kRests).End();
              time += kFrame) {
-            EvaluatePosture(rig, time, 1);
+            EvaluatePosture(rig, time);
             EXPECT_GT(rig.comMatrix.origin.y, lowest) << longer << " frames longer, at " << time / kFrame;
         }
     }
@@ -517,7 +517,7 @@ TEST(FootstepGeneration, WhoseFootIsLateSinksNoDeeperThanInALunge) {
     track.EntryOf(kLate).duration = track.EntryOf(kLate + 2).start - kFrame - track.EntryOf(kLate).start;
     GenerateFootstepAnimation(rig);
     for (int time = 0; time <= track.GetEndTime(); time += kFrame) {
-        EvaluatePosture(rig, time, 1);
+        EvaluatePosture(rig, time);
         EXPECT_GT(rig.comMatrix.origin.y, kLowest * leg) << "at " << time / kFrame;
     }
 }
@@ -538,7 +538,7 @@ TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
         GenerateFootstepAnimation(rig);
         EXPECT_FALSE(rig.footsteps.HasInactiveFootsteps());
         for (int time = 0; time <= rig.motionEndFrame; time += kFrame) {
-            EvaluatePosture(rig, time, 1);
+            EvaluatePosture(rig, time);
             RunForwardKinematics(rig, true);
             for (const LimbRecord& leg : rig.legs)
                 EXPECT_LE(Distance(leg.hand.worldMatrix.origin, leg.baseWorld.origin),
@@ -559,7 +559,7 @@ TEST(FootstepGeneration, LockedKeysDontChangeNewMotion) {
         GenerateFootstepAnimation(rig);
         std::fill_n(adaptLocks, AdaptLockCount, 0);
         for (int time = 0; time <= rig.motionEndFrame; time += kFrame) {
-            EvaluatePosture(rig, time, 1);
+            EvaluatePosture(rig, time);
             turns[locked].push_back(rig.turnCurrent.rotation);
         }
     }

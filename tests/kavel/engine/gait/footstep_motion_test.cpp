@@ -36,7 +36,7 @@ class FootstepMotion : public ::testing::TestWithParam<Motion> {
     }
 
     void Evaluate(int frame) {
-        EvaluatePosture(rig_, frame * frame_, 1);
+        EvaluatePosture(rig_, frame * frame_);
         RunForwardKinematics(rig_, true);
     }
     int Phase(int side, int frame) const { return rig_.footsteps.GetPhaseAt(side, frame * frame_); }

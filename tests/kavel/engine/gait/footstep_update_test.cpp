@@ -10,7 +10,6 @@
 
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -57,7 +56,7 @@ class FootstepUpdate : public ::testing::Test {
     }
 
     Pose At(int time) {
-        EvaluatePosture(rig_, time, 1);
+        EvaluatePosture(rig_, time);
         RunForwardKinematics(rig_, true);
         Pose pose;
         pose.com = Vec(rig_.comMatrix.origin);
@@ -175,7 +174,7 @@ TEST_F(FootstepUpdate, SwingingArmsAndSomersaultsGoAllTheWayRound) {
 std::vector<Point> JointsOfLegs(SkeletonRecord& rig) {
     std::vector<Point> places;
     for (int time = 0; time <= rig.motionEndFrame; time += GetTicksPerFrame()) {
-        EvaluatePosture(rig, time, 1);
+        EvaluatePosture(rig, time);
         for (const LimbRecord& leg : rig.legs)
             for (int joint : {1, 2}) places.push_back(AffineTransformPoint(leg.joints[joint], leg.baseWorld));
     }
@@ -233,7 +232,7 @@ TEST(RunOnMovedFootsteps, ShakesNoFootOnItsWay) {
     SetFootsteps(rig, Running, 6);
     GenerateFootstepAnimation(rig);
     for (int time = 0; time <= rig.motionEndFrame; time += GetTicksPerFrame()) {
-        EvaluatePosture(rig, time, 1);
+        EvaluatePosture(rig, time);
         KeyAllParts(rig, time);
     }
     UpdateLegKeysFromFootsteps(rig, 0, rig.motionEndFrame);
@@ -256,7 +255,7 @@ TEST(SwingBehindTheLastFootstep, GoesWithTheBody) {
     const int end = rig.footsteps.GetEndTime();
     ASSERT_EQ(rig.footsteps.GetPhaseAt(side, end), InAir);
     const auto ankleFromBody = [&] {
-        EvaluatePosture(rig, end, 1);
+        EvaluatePosture(rig, end);
         RunForwardKinematics(rig, true);
         return InverseRigid(rig.comMatrix) * rig.legs[side].hand.worldMatrix.origin;
     };
@@ -318,7 +317,7 @@ TEST(FootWithoutFootsteps, StaysBesideTheBody) {
     GenerateFootstepAnimation(rig);
     const LimbRecord& leg = rig.legs[0];
     const auto footAt = [&](int key) {
-        EvaluatePosture(rig, leg.keys.track->keys[key].time, 1);
+        EvaluatePosture(rig, leg.keys.track->keys[key].time);
         RunForwardKinematics(rig, true);
         return leg.hand.worldMatrix.origin;
     };

@@ -1,6 +1,5 @@
 // Footsteps that follow edits of the leg keys.
 #include "kavel/engine/gait/footsteps_from_keys.h"
-#include "kavel/engine/gait/footstep_extraction.h"
 
 #include <gtest/gtest.h>
 
@@ -30,7 +29,7 @@ class FootstepsFromKeys : public ::testing::TestWithParam<Gait> {
     }
 
     std::vector<Point> Joints(int time) {
-        EvaluatePosture(rig_, time, 1);
+        EvaluatePosture(rig_, time);
         RunForwardKinematics(rig_, true);
         std::vector<Point> joints(3);
         joints[0] = Vec(rig_.comMatrix.origin);

@@ -341,14 +341,14 @@ TEST(KeySetting, ARecordedFlightGoesAsBeforeWithOneKeyMore) {
     const auto getHeights = [&] {
         std::vector<float> heights;
         for (int time = liftOff; time <= landing; time += kFrame) {
-            EvaluatePosture(jump, time, 1);
+            EvaluatePosture(jump, time);
             heights.push_back(jump.comMatrix.origin.y);
         }
         return heights;
     };
     const std::vector<float> before = getHeights();
     for (int time = liftOff + kFrame; time < landing; time += 4 * kFrame) {
-        EvaluatePosture(jump, time, 1);
+        EvaluatePosture(jump, time);
         SetPartKeyAtTime(jump, part::Vertical, time, SetKeyAndUpdate, LinkTrackSet::All());
         const std::vector<float> now = getHeights();
         for (std::size_t i = 0; i < now.size(); ++i)
@@ -390,20 +390,20 @@ TEST(KeySetting, PostureInAFreeFormPeriodOutlivesItsFootsteps) {
     const int time = track.EntryOf(kBefore).End() + 4 * kFrame;
     ASSERT_TRUE(track.IsInFreeFormPeriod(time));
 
-    EvaluatePosture(*figure, time, 1);
+    EvaluatePosture(*figure, time);
     const float height = figure->comMatrix.origin.y - 60;
     OffsetComPosition(*figure, 0, -60, 0, time);
     SetPartKeyAtTime(*figure, part::Vertical, time, SetKeyAndUpdate, LinkTrackBit(0));
-    EvaluatePosture(*figure, time, 1);
+    EvaluatePosture(*figure, time);
     LimbRecord& leg = figure->legs[0];
     leg.current.endPosition *= 0.6f;
     SolveLimbIK(leg);
     SetPartKeyAtTime(*figure, part::RightLeg, time, SetKeyAndUpdate,
                      GetPartAllLinkTracksMask(*figure, part::RightLeg));
-    EvaluatePosture(*figure, time, 1);
+    EvaluatePosture(*figure, time);
     const float knee = figure->legs[0].current.joint[ElbowOrKnee];
     UpdateFootstepMotion(*figure, 0, track.count - 1);
-    EvaluatePosture(*figure, time, 1);
+    EvaluatePosture(*figure, time);
     EXPECT_NEAR(figure->comMatrix.origin.y, height, 0.1f);
     EXPECT_NEAR(figure->legs[0].current.joint[ElbowOrKnee], knee, 0.01f);
 
@@ -412,7 +412,7 @@ TEST(KeySetting, PostureInAFreeFormPeriodOutlivesItsFootsteps) {
     RebuildFootstepMatrices(track);
     UpdateFootstepMotion(*figure, kBefore + 1, track.count - 1);
     adaptLocks[AdaptLockFreeForm] = 0;
-    EvaluatePosture(*figure, time, 1);
+    EvaluatePosture(*figure, time);
     EXPECT_NEAR(figure->comMatrix.origin.y, height, 0.1f) << "locked, while the footsteps behind it rise";
 }
 

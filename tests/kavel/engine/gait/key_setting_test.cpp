@@ -134,7 +134,7 @@ TEST(KeySetting, PlantedLimbsKeepTheirPivot) {
     PoseAtRandom(*figure, random);
     HoldLimbs(*figure, Hold::World);
     KeyAllParts(*figure, 0);
-    EvaluatePosture(*figure, 10 * kFrame, 1);
+    EvaluatePosture(*figure, 10 * kFrame);
     OffsetComPosition(*figure, 5, -8, 3, 10 * kFrame);
     RunForwardKinematics(*figure, true);
     for (LimbRecord* limb : {&figure->legs[0], &figure->legs[1], &figure->arms[0], &figure->arms[1]})
@@ -146,9 +146,9 @@ TEST(KeySetting, PlantedLimbsKeepTheirPivot) {
     Point before, between;
     for (LimbRecord* limb : {&figure->legs[0], &figure->legs[1], &figure->arms[0], &figure->arms[1]}) {
         Vec toEnd;
-        EvaluatePosture(*figure, 0, 1);
+        EvaluatePosture(*figure, 0);
         GetLimbPivotWorldPosition(*figure, *limb, before, toEnd);
-        EvaluatePosture(*figure, 6 * kFrame, 1);
+        EvaluatePosture(*figure, 6 * kFrame);
         GetLimbPivotWorldPosition(*figure, *limb, between, toEnd);
         EXPECT_LT(Distance(before, between), 0.05) << GetLimbPartId(*figure, *limb);
     }
@@ -233,7 +233,7 @@ TEST(KeySetting, ALinkTurnsTheShortWayPastKeysThatOthersHave) {
         KeyAllParts(*figure, 0);
         SetRotationMode(*figure, order);
         const auto turnBase = [&](int frame, float angle, LinkTrackSet links) {
-            EvaluatePosture(*figure, frame * kFrame, 1);
+            EvaluatePosture(*figure, frame * kFrame);
             figure->tail.current.rotations[0] = {0, std::sin(angle / 2), 0, std::cos(angle / 2)};
             SetPartKeyAtTime(*figure, part::Tail, frame * kFrame, SetKeyAndUpdate, links);
         };
@@ -243,7 +243,7 @@ TEST(KeySetting, ALinkTurnsTheShortWayPastKeysThatOthersHave) {
                          LinkTrackBit(0));  // the second link's stays
         turnBase(20, -1.7f, LinkTrackSet::First(1));
         for (int frame = 0; frame <= 20; ++frame) {
-            EvaluatePosture(*figure, frame * kFrame, 1);
+            EvaluatePosture(*figure, frame * kFrame);
             EXPECT_GE(std::abs(figure->tail.current.rotations[0].w), std::cos(0.86f))
                 << order << " " << frame;
         }
@@ -262,7 +262,7 @@ TEST(KeySetting, AWholeTurnOutlivesKeysWithinIt) {
     figure->headKeys.records.Edit(1).euler[0] += kTwoPi;
     figure->tail.keys.records.Edit(1).eulers[0] += kTwoPi;
     const auto anglesAt = [&figure](int time) {
-        EvaluatePosture(*figure, time, 1);
+        EvaluatePosture(*figure, time);
         return std::array{figure->arms[0].current.upperEuler[0], figure->pelvisCurrent.euler[0],
                           figure->headCurrent.euler[0], figure->tail.current.eulers[0]};
     };
@@ -272,7 +272,7 @@ TEST(KeySetting, AWholeTurnOutlivesKeysWithinIt) {
     for (const int time : {kEnd * 2 / 3, kEnd}) {
         const auto wanted = anglesAt(time);
         for (const int part : {part::RightArm, part::Pelvis, part::Head, part::Tail}) {
-            EvaluatePosture(*figure, time, 1);
+            EvaluatePosture(*figure, time);
             SetPartKeyAtTime(*figure, part, time, SetKeyAndUpdate, GetPartAllLinkTracksMask(*figure, part));
         }
         const auto found = anglesAt(time);
@@ -291,13 +291,13 @@ TEST(KeySetting, ABodyThatFacesAlongYBowsStraightByAngles) {
                    bowed = EulerToQuatAligned({}, {kHalfPi, kHalfPi - kBow, kHalfPi}, 0);
     const auto figure = KeylessFigure();
     for (const int frame : {0, kEnd / 4, kEnd}) {
-        EvaluatePosture(*figure, frame * kFrame, 1);
+        EvaluatePosture(*figure, frame * kFrame);
         figure->turnCurrent.rotation = frame == kEnd ? bowed : upright;
         SetPartKeyAtTime(*figure, part::Turn, frame * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
     }
     SetRotationMode(*figure, 0);
     for (int frame = 0; frame <= kEnd; ++frame) {
-        EvaluatePosture(*figure, frame * kFrame, 1);
+        EvaluatePosture(*figure, frame * kFrame);
         for (const Rotation& end : {upright, bowed})
             EXPECT_GT(std::abs(Dot(figure->turnCurrent.rotation, end)), std::cos(kBow * 0.55f)) << frame;
     }
@@ -308,7 +308,7 @@ TEST(KeySetting, APoseAtAFrameTakesThePlaceOfAKeyRightBesideIt) {
     for (const int apart : {-50, 50}) {
         const auto figure = KeylessFigure();
         for (const int time : {0, 10 * kFrame + apart, 20 * kFrame}) KeyAllParts(*figure, time);
-        EvaluatePosture(*figure, 10 * kFrame, 1);
+        EvaluatePosture(*figure, 10 * kFrame);
         figure->spine.current.rotations[0] = {0, 0, 0.6f, 0.8f};
         SetPartKeyAtTime(*figure, part::Spine, 10 * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
         const KeyTrack& spine = *figure->spine.keys.track;

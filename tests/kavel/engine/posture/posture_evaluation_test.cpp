@@ -56,7 +56,7 @@ TEST(PostureEvaluation, RigsDoNotDisturbEachOther) {
     Dancer alone(2), first(2), other(3);
     for (int time = 0; time <= kSecondKey; time += kFrame) {
         SnapshotAt(*other.figure, kSecondKey - time);
-        EvaluatePosture(*first.figure, time, 1);
+        EvaluatePosture(*first.figure, time);
         SnapshotAt(*other.figure, time);
         RunForwardKinematics(*first.figure, true);
         ExpectSame(Snapshot(*first.figure), SnapshotAt(*alone.figure, time));
@@ -100,7 +100,7 @@ TEST_F(HeldLimbs, StayWhereTheyAreWhileTheBodyMoves) {
         SCOPED_TRACE(time);
         ExpectSame(Ends(*figure), ends);
     }
-    EvaluatePosture(*figure, 0, 1);
+    EvaluatePosture(*figure, 0);
     OffsetComPosition(*figure, 5, -10, 5, 0);
     RunForwardKinematics(*figure, true);
     ExpectSame(Ends(*figure), ends);
@@ -161,7 +161,7 @@ TEST(PostureEvaluation, FootstepMotionLastsAsLongAsItsFootsteps) {
     FootprintTrack& footsteps = figure.footsteps;
     figure.freeForm = footsteps.allFreeForm = 0;
     const auto placeAt = [&figure](int time) {
-        EvaluatePosture(figure, time, 1);
+        EvaluatePosture(figure, time);
         return figure.comMatrix.origin.x;
     };
     EXPECT_EQ(placeAt(kSecondKey), placeAt(0)) << "no footsteps, no motion";
@@ -199,7 +199,7 @@ class Layers : public testing::Test {
 
 TEST_F(Layers, ShowTheLayerBelowWhereTheyHaveNoKeys) {
     for (const int key : {1, 0}) {
-        EvaluatePosture(key ? *layer : *base.figure, key * kSecondKey, 1);
+        EvaluatePosture(key ? *layer : *base.figure, key * kSecondKey);
         ExpectSame(Snapshot(*layer), base.poses[key]);
         ExpectSame(Snapshot(*base.figure), base.poses[key]);
     }
@@ -210,7 +210,7 @@ TEST_F(Layers, HaveTheSameValuesEachTime) {
     for (SkeletonRecord* record : {base.figure.get(), layer.get()})
         record->arms[0].hand.digitCount = record->legs[0].hand.digitCount = 3;
     const auto evaluate = [this] {
-        EvaluatePosture(*layer, kSecondKey, 1);
+        EvaluatePosture(*layer, kSecondKey);
         std::vector<float> values;
         for (const LimbRecord* limb : {&layer->arms[0], &layer->arms[1], &layer->legs[0], &layer->legs[1]}) {
             values.insert(values.end(), limb->current.joint, limb->current.joint + 4);
@@ -239,9 +239,9 @@ TEST_F(Layers, AddTheirKeysToTheLayerBelow) {
         DiffSkeletonPostures(key ? *other.figure : *base.figure, *base.figure, *layer);
         KeyPosture(*layer, key * kSecondKey);
     }
-    EvaluatePosture(*layer, kSecondKey, 1);
+    EvaluatePosture(*layer, kSecondKey);
     ExpectSame(Snapshot(*layer), other.poses[1]);
-    EvaluatePosture(*layer, 0, 1);
+    EvaluatePosture(*layer, 0);
     ExpectSame(Snapshot(*layer), base.poses[0]);
 }
 
@@ -252,7 +252,7 @@ TEST_F(Layers, ShowTheLayerBelowWhileTheyAreSwitchedOff) {
     KeyPosture(*layer, 0);
     layer->layerActive = 0;
     layer->layerNumber = 1;
-    EvaluatePosture(*layer, kSecondKey, 1);
+    EvaluatePosture(*layer, kSecondKey);
     RunForwardKinematics(*layer, true);
     ExpectSame(Snapshot(*layer), base.poses[1]);
     EXPECT_EQ(layer->layerNumber, 1);
@@ -263,11 +263,11 @@ TEST(PostureEvaluation, AllocatesNothingOnceWarm) {
     if (!CanCountAllocations()) GTEST_SKIP() << "needs the address sanitizer";
     Dancer dancer(4);
     SkeletonRecord& figure = *dancer.figure;
-    EvaluatePosture(figure, 0, 1);
+    EvaluatePosture(figure, 0);
     RunForwardKinematics(figure, true);
     const auto pose = [&figure] {
         for (int time = 0; time <= kSecondKey; time += kFrame) {
-            EvaluatePosture(figure, time, 1);
+            EvaluatePosture(figure, time);
             RunForwardKinematics(figure, true);
         }
     };

@@ -121,14 +121,14 @@ TEST_F(Props, BothHandsHoldWhatGoesFromHandToHand) {
     keyHands(15 * kFrame, 150);
     keyHands(20 * kFrame, 30);
     for (const int time : {0, 20 * kFrame}) {
-        EvaluatePosture(*figure, time, 1);
+        EvaluatePosture(*figure, time);
         RunForwardKinematics(*figure, true);
         Attach(time ? PropOnLeftHand : PropOnRightHand, PropOnCentreOfMass, Point3(60, 0, 280));
         SetPartKeyAtTime(*figure, part::Prop1, time, SetKeyAndUpdate, LinkTrackBit(0));
     }
     ASSERT_EQ(list.records.size(), 2u);
     const auto distanceAt = [this](int time) {
-        EvaluatePosture(*figure, time, 1);
+        EvaluatePosture(*figure, time);
         return Distance(figure->arms[0].current.ikTarget, figure->arms[1].current.ikTarget);
     };
     EXPECT_NEAR(distanceAt(10 * kFrame), 45, 0.5);
@@ -140,7 +140,7 @@ TEST_F(Props, BothHandsHoldWhatGoesFromHandToHand) {
 
 TEST_F(Props, HangFromTheHandThatTheyPassNearest) {
     KeyAllParts(*figure, 0);
-    EvaluatePosture(*figure, 0, 1);
+    EvaluatePosture(*figure, 0);
     RunForwardKinematics(*figure, true);
     struct Case {
         Point3 place;

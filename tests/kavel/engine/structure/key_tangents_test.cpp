@@ -65,7 +65,7 @@ TEST(KeyTangents, LeadSmoothlyThroughEvenMotion) {
         }
         for (const int frame : {3, 10, 13, 18, 30, 37}) {
             SCOPED_TRACE(frame);
-            EvaluatePosture(*figure, frame * kFrame, 1);
+            EvaluatePosture(*figure, frame * kFrame);
             const std::vector<float> found = Measure(*figure);
             SetProgress(*figure, float(frame) / 40);
             const std::vector<float> wanted = Measure(*figure);
@@ -83,7 +83,7 @@ TEST(KeyTangents, LeaveALevelStretchTheSameWayWhateverItsLastDigits) {
             SetProgress(*figure, reached);
             KeyAllParts(*figure, frame * kFrame);
         }
-        EvaluatePosture(*figure, 25 * kFrame, 1);
+        EvaluatePosture(*figure, 25 * kFrame);
         return Measure(*figure);
     };
     const std::vector<float> more = poseAfterStretch(0.500001f), less = poseAfterStretch(0.499999f);
@@ -105,7 +105,7 @@ TEST(KeyTangents, KeepABodyThatStandsFromDrawingBack) {
         }
         for (int frame = 0; frame <= way.back().first; ++frame) {
             SCOPED_TRACE(frame);
-            EvaluatePosture(*figure, frame * kFrame, 1);
+            EvaluatePosture(*figure, frame * kFrame);
             EXPECT_GT(figure->comMatrix.origin.x, -2);
             EXPECT_LT(figure->comMatrix.origin.x, 57);
             EXPECT_LT(figure->comMatrix.origin.z, 1.6f);
@@ -136,7 +136,7 @@ TEST(KeyTangents, FollowTheParabolaOfAPeak) {
         RecomputePartTangents(*figure, part, false);
     for (const int frame : {3, 6, 9, 11, 16, 22}) {
         SCOPED_TRACE(frame);
-        EvaluatePosture(*figure, frame * kFrame, 1);
+        EvaluatePosture(*figure, frame * kFrame);
         EXPECT_NEAR(leg.joint[ElbowOrKnee], 1.7f + parabola(frame), 2e-3f);
         EXPECT_NEAR(leg.joint[HorseAnkle], parabola(frame), 2e-3f);
         EXPECT_NEAR(start.x, parabola(frame), 2e-3f);
@@ -153,7 +153,7 @@ class KneeCurve : public testing::Test {
         SetPartKeyAtTime(*figure, part::RightLeg, frame * kFrame, SetKeyAndUpdate, LinkTrackSet::All());
     }
     float BendAt(int frame) {
-        EvaluatePosture(*figure, frame * kFrame, 1);
+        EvaluatePosture(*figure, frame * kFrame);
         return leg.current.joint[ElbowOrKnee];
     }
     KeyTangents& TangentsOf(int key) { return *leg.keys.track->EditTangents(key, kCalf, false); }

@@ -224,7 +224,7 @@ TEST_F(ClipSourceCommands, MakeAMotionThatCanBeRepeatedOfATransition) {
     SkeletonRecord& loop = Track().rowB[0]->Motion();
     ASSERT_NE(Track().rowB[0]->source->name.find("loop"), std::string::npos);
     const auto feetAt = [&](int t) {
-        EvaluatePosture(loop, t, 1);
+        EvaluatePosture(loop, t);
         return std::array{loop.legs[0].current.endPosition, loop.legs[1].current.endPosition};
     };
     const auto first = feetAt(0), last = feetAt(GetMotionEndTime(loop));

@@ -51,7 +51,7 @@ class LayerCollapse : public testing::Test {
 
     // The layer keys what it takes from the pose below to another one.
     void KeyNewPose(SkeletonRecord& layer, int time) {
-        EvaluatePosture(layer, time, 1);
+        EvaluatePosture(layer, time);
         PoseAtRandom(layer, random);
         const Vec way = {25, 5, -10};
         layer.comMatrix.origin += way;
@@ -65,7 +65,7 @@ class LayerCollapse : public testing::Test {
         SkeletonRecord* top = figure.get();
         while (top->layerAbove) top = top->layerAbove;
         for (const int frame : kFrames) {
-            EvaluatePosture(*top, frame * kFrame, 1);
+            EvaluatePosture(*top, frame * kFrame);
             RunForwardKinematics(*top, true);
             poses.push_back(Snapshot(*top));
         }
@@ -125,7 +125,7 @@ TEST_F(LayerCollapse, KeysLeadTheMotionAsTheyDidOnTheLayer) {
     const auto getSpine = [](SkeletonRecord& top) {
         std::vector<Rotation> spine;
         for (const int frame : {3, 8, 12, 17}) {
-            EvaluatePosture(top, frame * kFrame, 1);
+            EvaluatePosture(top, frame * kFrame);
             spine.push_back(top.spine.current.rotations[1]);
         }
         return spine;
@@ -147,7 +147,7 @@ TEST_F(LayerCollapse, ArmsGoTheSameWayFromKeysBetweenFrames) {
     const auto hands = [](SkeletonRecord& top) {
         std::vector<Point> places;
         for (int time = 0; time < 20 * kFrame; time += GetTicksPerFrame()) {
-            EvaluatePosture(top, time, 1);
+            EvaluatePosture(top, time);
             RunForwardKinematics(top, true);
             for (const LimbRecord& arm : top.Arms()) places.push_back(GetLimbEndPosition(arm));
         }
@@ -265,7 +265,7 @@ TEST_F(LayerCollapse, ALayerThatWasOffForALookIsAsBefore) {
     for (const int frame : {0, 10, 20}) KeyAllParts(*figure, frame * kFrame);
     SetLayerCount(*figure, 2);
     SkeletonRecord& layer = *figure->layerAbove;
-    EvaluatePosture(layer, 0, 1);
+    EvaluatePosture(layer, 0);
     PoseAtRandom(layer, random);
     DiffSkeletonPostures(layer, *figure, layer);
     SetPartKeyAtTime(layer, part::Spine, 0, SetKeyOnly, GetPartAllLinkTracksMask(layer, part::Spine));
@@ -304,7 +304,7 @@ TEST(LayerCollapseOnFootsteps, NewKeysLeaveTheFootstepsInPlace) {
             const std::array<StepList, 2> steps = {footsteps.sideLists[0], footsteps.sideLists[1]};
             SetLayerCount(figure, 2);
             SkeletonRecord& layer = *figure.layerAbove;
-            EvaluatePosture(layer, frame * kFrame, 1);
+            EvaluatePosture(layer, frame * kFrame);
             DiffSkeletonPostures(layer, figure, layer);
             for (int id : {part::Turn, part::Horizontal, part::Vertical, part::RightLeg, part::LeftLeg})
                 SetPartKeyAtTime(layer, id, frame * kFrame, SetKeyOnly, LinkTrackSet::All());

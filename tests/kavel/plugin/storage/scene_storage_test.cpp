@@ -53,7 +53,7 @@ class SavedRigs : public RigScene {
         for (int part : {part::LeftArm, part::Head})
             rig.GetNode(part, 0)->Controller()->ReplaceReference(1, box);
         UpdateIKObjectMatrices(rig, 0);
-        EvaluatePosture(record, 0, 1);
+        EvaluatePosture(record, 0);
         RunForwardKinematics(record, true);
         HoldEnd(record, part::LeftArm);
         KeyAllParts(record, 0);

@@ -38,7 +38,7 @@ using Undo = RigTest;
 void KeyPart(KavMaster& rig, int part, int time) {
     SkeletonRecord& record = *rig.records.record;
     std::mt19937 random(part);
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     PoseAtRandom(record, random);
     SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, LinkTrackSet::All());
     rig.evaluation.evalValid = 0;

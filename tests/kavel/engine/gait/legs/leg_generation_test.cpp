@@ -27,7 +27,7 @@ std::vector<Leg> Legs(SkeletonRecord& rig) {
     std::vector<Leg> legs;
     const LimbRecord& leg = rig.legs[0];
     for (const Key& key : leg.keys.track->keys) {
-        EvaluatePosture(rig, key.time, 1);
+        EvaluatePosture(rig, key.time);
         RunForwardKinematics(rig, true);
         legs.emplace_back();
         legs.back().knee = AffineTransformPoint(leg.joints[1], leg.baseWorld);

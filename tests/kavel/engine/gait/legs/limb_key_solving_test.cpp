@@ -1,6 +1,5 @@
 // Keys that are set again from the posture at their times leave the motion as it was.
 #include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/gait/footstep_extraction.h"
 
 #include <gtest/gtest.h>
 
@@ -32,7 +31,7 @@ class LimbKeySolving : public ::testing::Test {
     std::vector<Point> Ends() {
         std::vector<Point> ends;
         for (int t = 0; t <= rig_.motionEndFrame; t += GetTicksPerFrame()) {
-            EvaluatePosture(rig_, t, 1);
+            EvaluatePosture(rig_, t);
             RunForwardKinematics(rig_, true);
             for (const LimbRecord* limb : {&rig_.legs[0], &rig_.legs[1], &rig_.arms[0], &rig_.arms[1]}) {
                 ends.emplace_back();
@@ -83,7 +82,7 @@ TEST_F(LimbKeySolving, FootstepKeysAreHeldWhereTheFootIs) {
             EXPECT_EQ(key.ikBlend, planted ? 1 : 0);
             EXPECT_EQ(key.ikSpace, planted ? 2 : 0);
             if (!planted) continue;
-            EvaluateLegsAndComHeight(rig_, keys.track->keys[k].time, 0);
+            EvaluateLegsAndComHeight(rig_, keys.track->keys[k].time, FootHold::AsKeyed);
             const Point target = rig_.legs[side].baseWorld * key.endPosition;
             EXPECT_LT(Distance(target, key.ikTarget), 0.01);
             EXPECT_LT(Distance(key.endPosition, posed[side][k]), rig_.legs[0].totalLength / 200);

@@ -125,7 +125,7 @@ TEST(KneeExtension, HeldLegsAreBentToTheLimitAboutTheirToes) {
         EXPECT_GT(leg.keys.records[2].joint[ElbowOrKnee], 2.9f) << "not asked for";
         EXPECT_NEAR(leg.keys.records[1].joint[ElbowOrKnee], 2.7f, hasHorseLink ? 0.01 : 1e-3);
 
-        EvaluatePosture(*figure, 10 * kFrame, 1);
+        EvaluatePosture(*figure, 10 * kFrame);
         RunForwardKinematics(*figure, true);
         Point after;
         GetLimbPivotWorldPosition(*figure, leg, after, toAnkle);
@@ -145,7 +145,7 @@ TEST(KneeExtension, AFootThatRollsFromHeelToToesStaysInPlace) {
     ASSERT_GT(leg.keys.records[1].joint[ElbowOrKnee], 2.7f);
     FixKneeExtension(*figure, leg, 1, 2, 2.7f);
     for (int frame : {1, 5, 9, 10}) {
-        EvaluatePosture(*figure, frame * kFrame, 1);
+        EvaluatePosture(*figure, frame * kFrame);
         RunForwardKinematics(*figure, true);
         const Point now = GetFootPivotPosition(leg, 0, 2, 3, true);
         EXPECT_LT(Distance(now, toes), 3) << frame;

@@ -161,7 +161,7 @@ TEST(LimbPivots, FeetStayInPlaceWhileTheBodyMoves) {
         Crouch crouch(horseLinks);
         SkeletonRecord& figure = *crouch.figure;
         for (int time = 0; time <= kStep + kFrame; time += kFrame / 2) {
-            EvaluatePosture(figure, time, 1);
+            EvaluatePosture(figure, time);
             RunForwardKinematics(figure, true);
             for (int i = 0; i < 2; ++i) {
                 const std::string where = (horseLinks ? "horse leg " : "leg ") + std::to_string(i) + " at " +
@@ -178,10 +178,10 @@ TEST(LimbPivots, AKeyThatJoinsItsFormerPivotLeavesTheFootInPlace) {
     SkeletonRecord& figure = *crouch.figure;
     LimbRecord& leg = figure.legs[0];
     leg.keys.records.Edit(1).solePivot = leg.current.solePivot = 2;  // from the toes to the heel
-    EvaluatePosture(figure, 0, 1);
+    EvaluatePosture(figure, 0);
     const Point ankle = {leg.hand.worldMatrix.origin.x, leg.hand.worldMatrix.origin.y,
                          leg.hand.worldMatrix.origin.z, 1};
-    EvaluatePosture(figure, kStep, 1);
+    EvaluatePosture(figure, kStep);
     leg.keys.records.Edit(1).ikJoinedPivot = 1;
     ComputeLimbPivotAtTime(figure, leg, kStep);
     RunForwardKinematics(figure, true);

@@ -1,5 +1,5 @@
 // Footsteps follow the figure's proportions and the user's scaling and bending.
-#include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/editing/footstep_reshaping.h"
 
 #include <gtest/gtest.h>
 

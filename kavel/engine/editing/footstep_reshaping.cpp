@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/editing/footstep_reshaping.h"
 
 #include <algorithm>
 #include <cmath>

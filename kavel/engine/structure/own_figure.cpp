@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/structure/own_figure.h"
 
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"

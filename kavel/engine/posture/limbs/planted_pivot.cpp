@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/legs/planted_pivot.h"
+#include "kavel/engine/posture/limbs/planted_pivot.h"
 
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/posture/forward_kinematics.h"

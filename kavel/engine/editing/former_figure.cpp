@@ -1,10 +1,10 @@
-#include "kavel/files/motions/former_figure.h"
+#include "kavel/engine/editing/former_figure.h"
 
 #include <algorithm>
 #include <climits>
 #include <cmath>
 
-#include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/editing/footstep_reshaping.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/vectors.h"
@@ -186,7 +186,7 @@ float GetSoleHeightOf(const LimbRecord& leg) {
 
 float GetSoleHeight(SkeletonRecord& record, int time) {
     const LegsByAngles onObjects(record, LegsByAngles::OnObjects);
-    EvaluatePosture(record, time, 1);
+    EvaluatePosture(record, time);
     RunForwardKinematics(record, false);
     return std::min(GetSoleHeightOf(record.legs[0]), GetSoleHeightOf(record.legs[1]));
 }

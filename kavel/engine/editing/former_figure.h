@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "kavel/engine/gait/own_figure.h"
+#include "kavel/engine/structure/own_figure.h"
 #include "kavel/engine/rig/chain_record.h"
 #include "kavel/engine/rig/limb_record.h"
 
