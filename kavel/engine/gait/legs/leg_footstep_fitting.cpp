@@ -118,7 +118,7 @@ void LiftPivotsOntoFootsteps(SkeletonRecord& record, int side) {
         EvaluatePosture(record, time, FootHold::AsKeyed);
         SetLimbPivotFromKey(record, leg, time);
         ComputeLimbPivotAtTime(record, leg, time);
-        const float ground = generatingFootstepMotion ? 0 : record.footsteps.positions[footstep].y;
+        const float ground = record.footsteps.makesMotion ? 0 : record.footsteps.positions[footstep].y;
         Point pivot = leg.current.firstPivot;
         if (std::abs(pivot.y - ground) > kOffGround * leg.hand.size[AnkleHeight]) {
             const bool stoodBefore =
@@ -206,11 +206,11 @@ void FitLegKeysToFootsteps(SkeletonRecord& record, bool moveFootsteps, bool quic
             if (leg.keys.records[k].footstepPhase >= InAir) continue;
             StorePivot(record, leg, k);
             if (!quick && !keepKeys) leg.keys.records.Edit(k).ikJoinedPivot = 1;
-            if (generatingFootstepMotion && StandsOnSamePivot(leg.keys, k))
+            if (quick && StandsOnSamePivot(leg.keys, k))
                 leg.keys.records.Edit(k + 1).ikJoinedPivot = 1;  // it did roll over another point before
         }
         if (!keepKeys) LiftPivotsOntoFootsteps(record, side);
-        if (generatingFootstepMotion) KeepShortLegsOnFootsteps(record, side);  // recorded feet may slide
+        if (quick) KeepShortLegsOnFootsteps(record, side);  // recorded feet may slide
         if (!quick) EnforceContinuity(leg.keys);
     }
     if (!quick && !keepKeys) {
