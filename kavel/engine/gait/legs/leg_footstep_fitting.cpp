@@ -5,11 +5,10 @@
 
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
-#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/posture/limbs/planted_pivot.h"
+#include "kavel/engine/gait/part_key_change.h"
 #include "kavel/engine/keys/foot_contact.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -18,6 +17,7 @@
 #include "kavel/engine/posture/limbs/knee_tools.h"
 #include "kavel/engine/posture/limbs/limb_key_evaluation.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
+#include "kavel/engine/posture/limbs/planted_pivot.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footstep_frames.h"
@@ -37,7 +37,7 @@ constexpr float kNearToes = 0.1f;     // and the toes, over which a foot leaves 
 
 void KeyLeg(SkeletonRecord& record, LimbRecord& leg, int time) {
     const int part = GetLimbPartId(record, leg);
-    SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
+    ChangePartKey(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
 }
 
 void EnforceContinuityNear(LimbKeyList& list, int first, int last) {
