@@ -3,9 +3,8 @@
 
 #include <algorithm>
 
-#include "kavel/engine/gait/body/footstep_com_keys.h"
+#include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
@@ -65,8 +64,7 @@ void BendHorizontalKeys(KavMaster& rig, float angle) {
 void FinishPathBend(KavMaster& rig) {
     if (!rig.records.record) return;
     SkeletonRecord& record = *rig.records.record;
-    if (!record.freeForm) RefitComKeysToFootsteps(record);
-    UpdateFootstepMotion(record, -1, -1);
+    if (!record.freeForm) FollowBodyKeys(record);
     SelectPostureSource(rig, GetCOREInterface()->GetTime());
     RegroupLinkTrackKeys(rig, false);
     RecordKeyFootstepPhases(record);
