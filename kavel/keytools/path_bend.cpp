@@ -4,7 +4,6 @@
 #include <algorithm>
 
 #include "kavel/engine/editing/changed_keys.h"
-#include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
@@ -13,7 +12,6 @@
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
-#include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
@@ -66,8 +64,6 @@ void FinishPathBend(KavMaster& rig) {
     SkeletonRecord& record = *rig.records.record;
     if (!record.freeForm) FollowBodyKeys(record);
     SelectPostureSource(rig, GetCOREInterface()->GetTime());
-    RegroupLinkTrackKeys(rig, false);
-    RecordKeyFootstepPhases(record);
     TellRigChanged(rig, RigChange::Motion);
     RedrawNow();
 }

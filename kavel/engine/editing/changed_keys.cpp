@@ -54,21 +54,14 @@ ChangedStrides FindClosedStrides(const FootprintTrack& former, const FootprintTr
 void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const FootstepSearchSettings& search) {
     const OnOwnFigure own(record);
     FootprintTrack& footsteps = record.footsteps;
-    const bool isLeg = draggedPart == part::LeftLeg || draggedPart == part::RightLeg;
-    const bool keepsPhases = isLeg && HasSelectedStepEdge(record, draggedPart);
-    const bool recordPhases = footsteps.count > 0 && !keepsPhases;
     const FootprintTrack former = footsteps;
+    const bool isLeg = draggedPart == part::LeftLeg || draggedPart == part::RightLeg;
+    const bool areKeysFollowed = isLeg && HasSelectedStepEdge(record, draggedPart);
     UpdateAnimationAfterFootstepEdit(record, search, false);
     footsteps.SaveTransitions();
-    footsteps.Rebuild();
-    FootstepChanges changes;
-    changes.last = footsteps.count - 1;
-    changes.bodyStays = true;
-    changes.regenerates = !footsteps.TransitionsUnchanged();
-    if (recordPhases || changes.regenerates) RecordKeyFootstepPhases(record);
-    ApplyFootstepChanges(record, changes);
-    RefitComKeysToFootsteps(record);
-    UpdateFootstepMotion(record, -1, -1);
+    if (!areKeysFollowed) RecordKeyFootstepPhases(record);
+    ApplyFootstepChanges(record, {.last = footsteps.count - 1, .bodyStays = true});
+    FollowBodyKeys(record);
     if (footsteps.GetEndTime() >= former.GetEndTime()) return;
     const ChangedStrides closed = FindClosedStrides(former, footsteps);
     if (closed.closesGap) RenewGait(record, closed);
@@ -77,6 +70,7 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const FootstepSe
 void FollowBodyKeys(SkeletonRecord& record) {
     RefitComKeysToFootsteps(record);  // else they would go back
     UpdateFootstepMotion(record, -1, -1);
+    RecordKeyFootstepPhases(record);
 }
 
 void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search, std::optional<int> keyedAt) {

@@ -154,8 +154,6 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
     if (record.layerBelow) return;
     for (LimbRecord* limb : retimed.limbs) FollowFormerPivots(record, *limb);
     if (retimed.moveFootsteps) Evaluate(master);
-    RegroupLinkTrackKeys(master, false);
-    RecordKeyFootstepPhases(record);
     UpdateAllIKObjectKeys(master);
     RekeyProps(record, part);
 }
@@ -196,8 +194,6 @@ void RefitBodyKeys(KavMaster& master, int part, int link) {
     }
     UpdateAllIKObjectKeys(master);
     Evaluate(master);
-    RegroupLinkTrackKeys(master, false);
-    RecordKeyFootstepPhases(record);
     TellMotionChanged(master, Now());
 }
 
