@@ -12,6 +12,7 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -93,6 +94,23 @@ void FollowPastedKeys(SkeletonRecord& record, int part, int from, int to) {
         UpdateFootstepMotion(record, -1, -1);
     else if ((part == part::Spine || part == part::LeftLeg || part == part::RightLeg) && !record.freeForm)
         RecomputeFootstepMotion(record, false, from, to);
+}
+
+void NoteNewKeys(SkeletonRecord& record, const std::array<KeyTrack, 2>& formerLegs,
+                 const KeyTrack& formerHeights) {
+    if (record.freeForm || record.layerBelow) return;
+    const auto forEachNew = [](const KeyTrack& track, const KeyTrack& former, const auto& note) {
+        for (int key = 0; key < track.GetNumKeys(); ++key)
+            if (!former.HasKeyAtTime(track.keys[key].time)) note(key);
+    };
+    for (int side = 0; side < 2; ++side)
+        if (!record.footsteps.sideLists[side].empty())
+            forEachNew(*record.legs[side].keys.track, formerLegs[side],
+                       [&](int key) { StoreLegKeyOnFootsteps(record, side, key); });
+    forEachNew(*record.verticalKeys.track, formerHeights,
+               [&](int key) { StoreVerticalKeyHeights(record, key, key); });
+    RefitComKeysToFootsteps(record);
+    RecordKeyFootstepPhases(record);
 }
 
 }  // namespace kavel

@@ -2,11 +2,13 @@
 // changes keys tells here what happened to them.
 #pragma once
 
+#include <array>
 #include <optional>
 
 namespace kavel {
 
 struct FootstepSearchSettings;
+struct KeyTrack;
 struct SkeletonRecord;
 
 // Keys that move the body or the feet were dragged in time: footsteps come and go with them.
@@ -25,5 +27,8 @@ void NoteChangedValue(SkeletonRecord& record, int part, int key);
 
 // Keys from elsewhere were pasted into a track, between these times.
 void FollowPastedKeys(SkeletonRecord& record, int part, int from, int to);
+
+// Keys were thinned out, and others set where the motion needs them: these lie on the footsteps as the rest does.
+void NoteNewKeys(SkeletonRecord& record, const std::array<KeyTrack, 2>& formerLegs, const KeyTrack& formerHeights);
 
 }  // namespace kavel
