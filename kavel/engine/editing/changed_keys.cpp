@@ -22,9 +22,10 @@
 namespace kavel {
 namespace {
 
-// A key of a held foot at the edge of a step goes on with its foot.
-bool HasSelectedStepEdge(const SkeletonRecord& record, int leg) {
-    const LimbKeyList& keys = GetLimbRecordOfPart(record, leg)->keys;
+// Keys retime no foot that has a single footstep. One of those that hold it there then goes back.
+bool IsStepEdgeDragged(const SkeletonRecord& record, int part) {
+    if (part != part::LeftLeg && part != part::RightLeg) return false;
+    const LimbKeyList& keys = GetLimbRecordOfPart(record, part)->keys;
     for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
         const Key& key = keys.track->keys[i];
         const int phase = keys.records[i].footstepPhase;
@@ -56,11 +57,10 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const FootstepSe
     const OnOwnFigure own(record);
     FootprintTrack& footsteps = record.footsteps;
     const FootprintTrack former = footsteps;
-    const bool isLeg = draggedPart == part::LeftLeg || draggedPart == part::RightLeg;
-    const bool areKeysFollowed = isLeg && HasSelectedStepEdge(record, draggedPart);
+    const bool mayGoBack = IsStepEdgeDragged(record, draggedPart);
     UpdateAnimationAfterFootstepEdit(record, search, false);
     footsteps.SaveTransitions();
-    if (!areKeysFollowed) RecordKeyFootstepPhases(record);
+    if (!mayGoBack) RecordKeyFootstepPhases(record);
     ApplyFootstepChanges(record, {.last = footsteps.count - 1, .bodyStays = true});
     FollowBodyKeys(record);
     if (footsteps.GetEndTime() >= former.GetEndTime()) return;
@@ -71,7 +71,6 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const FootstepSe
 void FollowBodyKeys(SkeletonRecord& record) {
     RefitComKeysToFootsteps(record);  // else they would go back
     UpdateFootstepMotion(record, -1, -1);
-    RecordKeyFootstepPhases(record);
 }
 
 void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search, std::optional<int> keyedAt) {

@@ -28,7 +28,8 @@ void NoteChangedValue(SkeletonRecord& record, int part, int key);
 // Keys from elsewhere were pasted into a track, between these times.
 void FollowPastedKeys(SkeletonRecord& record, int part, int from, int to);
 
-// Keys were thinned out, and others set where the motion needs them: these lie on the footsteps as the rest does.
-void NoteNewKeys(SkeletonRecord& record, const std::array<KeyTrack, 2>& formerLegs, const KeyTrack& formerHeights);
+// Keys were thinned out, and others set where the motion needs them: these lie on the footsteps as the rest.
+void NoteNewKeys(SkeletonRecord& record, const std::array<KeyTrack, 2>& formerLegs,
+                 const KeyTrack& formerHeights);
 
 }  // namespace kavel

@@ -134,7 +134,7 @@ void ClearRetimedMarks(KavMaster& master) {
 }
 
 // Keys that can't be there go back.
-void SettleRetimedKeys(KavMaster& master, int part, int link) {
+void SettleRetimedKeys(KavMaster& master, int part) {
     SkeletonRecord& record = *master.records.record;
     if (HasSelectedFootsteps(record)) {
         ShowResourceMessage(text::KeysOrFootsteps, AS_INFORMATION);
@@ -186,7 +186,7 @@ KeyCommand KeysOfDrag(const KavMaster& master, int part, bool isMoved) {
     return keys;
 }
 
-void RefitBodyKeys(KavMaster& master, int part, int link) {
+void RefitBodyKeys(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
     if (!record.freeForm) {
         const OnOwnFigure own(record);
@@ -227,13 +227,13 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
     if (std::exchange(rig.edits.linksSynced, 0)) {
         for (int& mapped : rig.edits.keysMapped) mapped = 0;
         const bool isRefused = HasSelectedFootsteps(*rig.records.record) && !HasChangedKeys(rig);
-        SettleRetimedKeys(rig, part, link);
+        SettleRetimedKeys(rig, part);
         ClearRetimedMarks(rig);
         if (!isRefused) TellMotionChanged(rig, t);
     }
     const bool isMoved = std::exchange(rig.edits.moveRecorded, 0);
     if (isMoved) AgeLinkStates(rig);
-    if (std::exchange(rig.edits.comRefitPending, 0)) RefitBodyKeys(rig, part, link);
+    if (std::exchange(rig.edits.comRefitPending, 0)) RefitBodyKeys(rig);
     const bool isPosed = std::exchange(rig.edits.editedDuringDrag, 0) && !rig.records.record->figureMode;
     const bool isKeyed = isPosed && Animating() && !modeSwitches.moveAllMode;
     if (isKeyed) {
