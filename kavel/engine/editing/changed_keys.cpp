@@ -59,6 +59,7 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const FootstepSe
     const FootprintTrack former = footsteps;
     const bool mayGoBack = IsStepEdgeDragged(record, draggedPart);
     UpdateAnimationAfterFootstepEdit(record, search, false);
+    // Keys go where they are noted among the footsteps: first it is noted where they were dragged.
     footsteps.SaveTransitions();
     if (!mayGoBack) RecordKeyFootstepPhases(record);
     ApplyFootstepChanges(record, {.last = footsteps.count - 1, .bodyStays = true});
