@@ -3,9 +3,7 @@
 
 #include <algorithm>
 
-#include "kavel/engine/gait/body/footstep_com_keys.h"
-#include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
@@ -14,7 +12,6 @@
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
-#include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
@@ -65,11 +62,8 @@ void BendHorizontalKeys(KavMaster& rig, float angle) {
 void FinishPathBend(KavMaster& rig) {
     if (!rig.records.record) return;
     SkeletonRecord& record = *rig.records.record;
-    if (!record.freeForm) RefitComKeysToFootsteps(record);
-    UpdateFootstepMotion(record, -1, -1);
+    if (!record.freeForm) FollowBodyKeys(record);
     SelectPostureSource(rig, GetCOREInterface()->GetTime());
-    RegroupLinkTrackKeys(rig, false);
-    RecordKeyFootstepPhases(record);
     TellRigChanged(rig, RigChange::Motion);
     RedrawNow();
 }

@@ -5,10 +5,7 @@
 #include <cmath>
 #include <span>
 
-#include "kavel/engine/gait/body/footstep_com_keys.h"
-#include "kavel/engine/gait/body/vertical_key_heights.h"
-#include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
@@ -366,7 +363,7 @@ class Reduction {
             case 3: {
                 VerticalKeys keys(target, job.reference, job);
                 Reduce(keys, CapturePart::Vertical, percent, 1);
-                FollowFootsteps();
+                MakeRotationsContinuous(target);
                 break;
             }
             case 4:
@@ -411,11 +408,6 @@ class Reduction {
         if (IsReduced(part) && !job.keepsKeys)
             for (int key = 1; key < int(limb.keys.records.size()); ++key)
                 FollowFormerPivot(target, limb, key);
-    }
-
-    void FollowFootsteps() {
-        MakeRotationsContinuous(target);
-        if (!target.freeForm && target.scratch) RefitComKeysToFootsteps(target);
     }
 
     SkeletonRecord& target;
@@ -474,35 +466,12 @@ void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference,
     ReduceAppendages(target, reference, appendages, nullptr, true);
 }
 
-namespace {
-
-// Keys that came back follow their footsteps as the others do.
-void StoreNewLegKeys(SkeletonRecord& rig, const std::array<KeyTrack, 2>& former) {
-    if (rig.freeForm || rig.layerBelow) return;
-    for (int side = 0; side < 2; ++side) {
-        const KeyTrack& track = *rig.legs[side].keys.track;
-        if (rig.footsteps.sideLists[side].empty()) continue;
-        for (int key = 0; key < track.GetNumKeys(); ++key)
-            if (!former[side].HasKeyAtTime(track.keys[key].time)) StoreLegKeyOnFootsteps(rig, side, key);
-    }
-}
-
-// Else who sits would get up at those that came back.
-void StoreNewHeights(SkeletonRecord& rig, const KeyTrack& former) {
-    if (rig.freeForm || rig.layerBelow) return;
-    const KeyTrack& track = *rig.verticalKeys.track;
-    for (int key = 0; key < track.GetNumKeys(); ++key)
-        if (!former.HasKeyAtTime(track.keys[key].time)) StoreVerticalKeyHeights(rig, key, key);
-}
-
-}  // namespace
-
 void ReduceRigKeys(SkeletonRecord& rig, const SkeletonRecord& everyFrame, const RigReduction& reduction) {
     SkeletonRecord& display = GetWorkRecord(WorkRecord::MotionCapture);
     CopyStructureAndPosture(display, everyFrame, true);
     CopySkeletonRecord(display, everyFrame);
     GetMocapImport().hasCaptureData = 0;  // the record no longer holds a capture
-    const std::array former = {*rig.legs[0].keys.track, *rig.legs[1].keys.track};
+    const std::array formerLegs = {*rig.legs[0].keys.track, *rig.legs[1].keys.track};
     const KeyTrack formerHeights = *rig.verticalKeys.track;
     ReduceKeys(rig, {.reference = display,
                      .parts = reduction.parts,
@@ -510,9 +479,7 @@ void ReduceRigKeys(SkeletonRecord& rig, const SkeletonRecord& everyFrame, const 
                      .range = reduction.range,
                      .poseHeldLimb = reduction.poseHeldLimb});
     ReduceChainAndPropKeys(rig, display, reduction.appendages, reduction.range);
-    StoreNewLegKeys(rig, former);
-    StoreNewHeights(rig, formerHeights);
-    RecordKeyFootstepPhases(rig);  // those that came back, too, follow footsteps that are retimed
+    NoteNewKeys(rig, formerLegs, formerHeights);
 }
 
 }  // namespace kavel

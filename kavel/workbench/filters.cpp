@@ -5,7 +5,7 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/shown_values.h"
-#include "kavel/engine/gait/body/footstep_com_keys.h"
+#include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -148,9 +148,8 @@ void StandOnFootsteps(KavMaster& master, const std::set<int>& edited) {
         ResetLimbKeys(&master, record, leg, false);
         for (int key = 0; key < int(leg.keys.records.size()); ++key) StoreEditedLimbKey(record, leg, key);
     }
-    if (std::ranges::any_of(edited, IsBodyTrackPartId))
-        RefitComKeysToFootsteps(record);  // else they would go back
-    UpdateFootstepMotion(record, kAll, kAll);
+    std::ranges::any_of(edited, IsBodyTrackPartId) ? FollowBodyKeys(record)
+                                                   : UpdateFootstepMotion(record, kAll, kAll);
 }
 
 }  // namespace

@@ -4,8 +4,7 @@
 #include <iterator>
 
 #include "kavel/curves/shown_values.h"
-#include "kavel/engine/gait/body/vertical_key_heights.h"
-#include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/key_record_operations.h"
@@ -218,9 +217,7 @@ void KeyWriter::ChangeKey(int t, Change change) {
         UpdateLimbKey(*track.master, track.part, track.link, t, i, former);
     else if (auto* prop = std::get_if<PropKeyRecord*>(&pose))
         UpdatePropKey(*track.master, t, **prop, record.props[track.part - part::Prop1].keys, former);
-    else if (track.part == part::Vertical && !record.layerBelow)
-        StoreVerticalKeyHeights(record, i, i);
-    TellPosed(record, track.part, i);
+    NoteChangedValue(record, track.part, i);
     ForgetPose(*track.master);
     AddChangedTime(written, t);
 }

@@ -1,6 +1,5 @@
 // The keys of the centre of mass in the viewports: points on its path that the user selects and moves.
-#include "kavel/engine/gait/body/vertical_key_heights.h"
-#include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -159,12 +158,11 @@ void KavBodyControl::MoveHits(int, Matrix3&, Matrix3& axis, Point3& move, bool) 
     ForEachSelectedKey(*track, [&](int i, const Key&) {
         if (isVertical) {
             record.verticalKeys.records.Edit(i).comHeight += delta.z;
-            if (!record.layerBelow) StoreVerticalKeyHeights(record, i, i);
         } else {
             Point& position = record.horizontalKeys.records.Edit(i).position;
             position = {position.x + delta.x, 0, position.z - delta.y, 1};
         }
-        TellPosed(record, SingleTrack()->part, i);
+        NoteChangedValue(record, SingleTrack()->part, i);
         isMoved = true;
     });
     if (!isMoved) return;

@@ -2,8 +2,8 @@
 #include <cmath>
 
 #include "kavel/curves/curve_handler.h"
+#include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
-#include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -60,10 +60,7 @@ bool RemoveNodeKey(KavSlaveControl& control, const NodeKeys& keys, int i, KeySet
 void FollowDeletedKeys(KavSlaveControl& control) {
     KavMaster& master = *control.master;
     SkeletonRecord& record = *master.records.record;
-    if (IsLegGroupPartId(control.part) && !record.freeForm && record.footsteps.count > 0) {
-        UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false);
-        UpdateActiveFootsteps(record);
-    }
+    if (IsLegGroupPartId(control.part)) FollowLegKeys(record, GetMocapImport());
     LeaveFreeFormWithoutKeys(master);
     TellKeysEdited(control);
 }

@@ -2,8 +2,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
@@ -277,12 +276,7 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
     }
     constexpr int WHILE_PASTING = 3;
     if (CheckFootstepsAndKeys(*master, WHILE_PASTING, 0)) return refuse();
-
-    if (part == part::Horizontal) {
-        UpdateFootstepMotion(record, -1, -1);
-    } else if ((part == part::Spine || part == part::LeftLeg || part == part::RightLeg) && !record.freeForm) {
-        RecomputeFootstepMotion(record, false, range.Start(), range.End());
-    }
+    FollowPastedKeys(record, part, range.Start(), range.End());
     TellKeysEdited(*this);
 }
 

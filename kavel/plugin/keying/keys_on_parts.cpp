@@ -5,13 +5,11 @@
 #include <optional>
 #include <utility>
 
-#include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/standing_feet.h"
-#include "kavel/engine/structure/own_figure.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
@@ -168,14 +166,8 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
     restorePosture();
 
     const bool isAnchored = record.legs[0].holdFlag || record.legs[1].holdFlag;
-    if (!record.freeForm && record.footsteps.count > 0 && !isAnchored && hasLegs) {
-        UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false);
-        UpdateActiveFootsteps(record);
-        const bool isSettledLater = KeysSetTogether::FindOf(record);  // once for all of them
-        if (!IsFreeFormAtTime(record, t) && !isSettledLater) {
-            const OnOwnFigure own(record);
-            SettleFootstepMotion(record, t, t);
-        }
+    if (hasLegs && !isAnchored) {
+        FollowLegKeys(record, GetMocapImport(), t);
         restorePosture();
     }
     if (HasAny(parts, {part::Spine, part::Vertical, part::Horizontal, part::Pelvis, part::Turn}))

@@ -5,13 +5,9 @@
 #include <set>
 #include <utility>
 
-#include "kavel/engine/editing/footstep_changes.h"
+#include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/editing/prop_hand_switches.h"
-#include "kavel/engine/editing/renewed_gait.h"
-#include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/legs/standing_feet.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -122,57 +118,6 @@ bool CollectRetimedParts(KavMaster& master, RetimedParts& retimed) {
     return allValid;
 }
 
-// A key of a held foot at the edge of a step goes on with its foot.
-bool HasSelectedStepEdge(const SkeletonRecord& record, int leg) {
-    const LimbKeyList& keys = GetLimbRecordOfPart(record, leg)->keys;
-    for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
-        const Key& key = keys.track->keys[i];
-        const int phase = keys.records[i].footstepPhase;
-        if (key.selected && (key.ikKind == HoldsSliding || key.ikKind == HoldsPlanted) &&
-            (phase == TouchDown || phase == LiftOff))
-            return true;
-    }
-    return false;
-}
-
-// Where the footsteps behind come earlier now, in place of the time that was cut out.
-ChangedStrides FindClosedStrides(const FootprintTrack& former, const FootprintTrack& now) {
-    int next = 0;
-    const int last = std::min(now.count, former.count) - 1;
-    while (next <= last && now.EntryOf(next).start == former.EntryOf(next).start) ++next;
-    if (next > last) return {};
-    for (int side : {0, 1}) {  // else one foot alone walks on earlier
-        const StepList &steps = now.sideLists[side], &formerSteps = former.sideLists[side];
-        if (!steps.empty() && !formerSteps.empty() && steps.back().End() >= formerSteps.back().End())
-            return {};
-    }
-    const int landed = now.EntryOf(next).start;
-    return {.span = {std::max(next - 1, 0), next, landed, landed}, .closesGap = true};
-}
-
-void FollowRetimedKeys(SkeletonRecord& record, int draggedPart) {
-    const OnOwnFigure own(record);
-    FootprintTrack& footsteps = record.footsteps;
-    const bool isLeg = draggedPart == part::LeftLeg || draggedPart == part::RightLeg;
-    const bool keepsPhases = isLeg && HasSelectedStepEdge(record, draggedPart);
-    const bool recordPhases = footsteps.count > 0 && !keepsPhases;
-    const FootprintTrack former = footsteps;
-    UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), false);
-    footsteps.SaveTransitions();
-    footsteps.Rebuild();
-    FootstepChanges changes;
-    changes.last = footsteps.count - 1;
-    changes.bodyStays = true;
-    changes.regenerates = !footsteps.TransitionsUnchanged();
-    if (recordPhases || changes.regenerates) RecordKeyFootstepPhases(record);
-    ApplyFootstepChanges(record, changes);
-    RefitComKeysToFootsteps(record);
-    UpdateFootstepMotion(record, -1, -1);
-    if (footsteps.GetEndTime() >= former.GetEndTime()) return;
-    const ChangedStrides closed = FindClosedStrides(former, footsteps);
-    if (closed.closesGap) RenewGait(record, closed);
-}
-
 void RekeyProps(SkeletonRecord& record, int draggedPart) {
     const bool isArm = draggedPart == part::LeftArm || draggedPart == part::RightArm;
     for (int i = 0; i < 3; ++i) {
@@ -189,7 +134,7 @@ void ClearRetimedMarks(KavMaster& master) {
 }
 
 // Keys that can't be there go back.
-void SettleRetimedKeys(KavMaster& master, int part, int link) {
+void SettleRetimedKeys(KavMaster& master, int part) {
     SkeletonRecord& record = *master.records.record;
     if (HasSelectedFootsteps(record)) {
         ShowResourceMessage(text::KeysOrFootsteps, AS_INFORMATION);
@@ -204,12 +149,11 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
     RegroupLinkTrackKeys(master, false);  // footsteps follow the keys of whole legs
     if (retimed.clonesPlaced) MakeRotationsContinuous(record);
     if (!record.freeForm)
-        retimed.moveFootsteps ? FollowRetimedKeys(record, part) : RecordKeyFootstepPhases(record);
+        retimed.moveFootsteps ? FollowRetimedKeys(record, part, GetMocapImport())
+                              : RecordKeyFootstepPhases(record);
     if (record.layerBelow) return;
     for (LimbRecord* limb : retimed.limbs) FollowFormerPivots(record, *limb);
     if (retimed.moveFootsteps) Evaluate(master);
-    RegroupLinkTrackKeys(master, false);
-    RecordKeyFootstepPhases(record);
     UpdateAllIKObjectKeys(master);
     RekeyProps(record, part);
 }
@@ -242,17 +186,14 @@ KeyCommand KeysOfDrag(const KavMaster& master, int part, bool isMoved) {
     return keys;
 }
 
-void RefitBodyKeys(KavMaster& master, int part, int link) {
+void RefitBodyKeys(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
     if (!record.freeForm) {
         const OnOwnFigure own(record);
-        RefitComKeysToFootsteps(record);
-        UpdateFootstepMotion(record, -1, -1);
+        FollowBodyKeys(record);
     }
     UpdateAllIKObjectKeys(master);
     Evaluate(master);
-    RegroupLinkTrackKeys(master, false);
-    RecordKeyFootstepPhases(record);
     TellMotionChanged(master, Now());
 }
 
@@ -286,13 +227,13 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
     if (std::exchange(rig.edits.linksSynced, 0)) {
         for (int& mapped : rig.edits.keysMapped) mapped = 0;
         const bool isRefused = HasSelectedFootsteps(*rig.records.record) && !HasChangedKeys(rig);
-        SettleRetimedKeys(rig, part, link);
+        SettleRetimedKeys(rig, part);
         ClearRetimedMarks(rig);
         if (!isRefused) TellMotionChanged(rig, t);
     }
     const bool isMoved = std::exchange(rig.edits.moveRecorded, 0);
     if (isMoved) AgeLinkStates(rig);
-    if (std::exchange(rig.edits.comRefitPending, 0)) RefitBodyKeys(rig, part, link);
+    if (std::exchange(rig.edits.comRefitPending, 0)) RefitBodyKeys(rig);
     const bool isPosed = std::exchange(rig.edits.editedDuringDrag, 0) && !rig.records.record->figureMode;
     const bool isKeyed = isPosed && Animating() && !modeSwitches.moveAllMode;
     if (isKeyed) {
