@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kavel/copypaste/copy_collections.h"
+#include "kavel/engine/editing/other_figure.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
@@ -25,7 +26,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/figure/node_fitting.h"
-#include "kavel/files/motions/motion_refit.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/mixer/mixdown.h"
 #include "kavel/mixer/mixer.h"
