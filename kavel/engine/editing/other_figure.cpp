@@ -190,7 +190,9 @@ void RescaleLayerKeys(SkeletonRecord& layer, float ratio) {
     ScaleXtraKeys(layer, ratio);
 }
 
-void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
+// The soles stay where they were over the footsteps: on other feet the ankle, and the toe that a foot turns about,
+// have another place above them.
+static void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
         const LimbRecord& old = former.legs[side];
@@ -215,16 +217,17 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
     }
 }
 
-// Keys that were made without one know nothing of it. Of older files only they tell.
-static bool GetsHorseLink(const SkeletonRecord& record, const FormerFigure& former) {
-    return horseLinkAdded || (record.legs[0].hasExtraLink && !former.legs[0].hasExtraLink);
+static void BendKneesOfFigure(SkeletonRecord& record, const FormerFigure& former) {
+    // Keys that were made without a horse link know nothing of it. Of older files only they tell.
+    if (horseLinkAdded || (record.legs[0].hasExtraLink && !former.legs[0].hasExtraLink))
+        RecomputeLegKeyKneeAngles(record);
+    FlipLegKeysToKneeDirection(record, former.bendsKneesBack);
 }
 
 void FitLegKeysToLinks(SkeletonRecord& record, const FormerFigure& former) {
     if (!IsOne(LegRatio(record, former))) return;
     const SolvedLegs legs(record);
-    if (GetsHorseLink(record, former)) RecomputeLegKeyKneeAngles(record);
-    FlipLegKeysToKneeDirection(record, former.bendsKneesBack);
+    BendKneesOfFigure(record, former);
 }
 
 void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
@@ -263,8 +266,7 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     ScalePropKeys(record, heightRatio);
     ScaleXtraKeys(record, heightRatio);
     MakeRotationsContinuous(record);
-    if (GetsHorseLink(record, former)) RecomputeLegKeyKneeAngles(record);
-    FlipLegKeysToKneeDirection(record, former.bendsKneesBack);
+    BendKneesOfFigure(record, former);
     MakeRotationsContinuous(record);
 
     if (zeroFootHeight) {
@@ -277,20 +279,13 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     UpdatePropHandSwitches(record);
 }
 
-static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
-                             bool zeroFootHeight) {
-    if (scaleAll) {
-        const OnFormerLegs legs(record, former);
-        SaveFootstepComOffsets(record);
-    }
-    WithoutNewFootsteps own(record);
-    int first = 0, last = 0;
-    GetKeyRange(record, &first, &last);
+// In the measures of the former figure. Answers how high the body belongs where its legs reach that far.
+static std::vector<float> NotePlacesOnFormerLegs(SkeletonRecord& record, const FormerFigure& former,
+                                                 bool scaleAll) {
     // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one, and as
     // much lower between them.
     const float bend = LegReach(record.legs[0].hasExtraLink) / LegReach(former.legs[0].hasExtraLink);
     std::vector<float> wantedHeights = GetWantedHeights(record);
-    // Keys are kept relative to the footsteps, in the measures of the former figure.
     {
         const OnFormerLegs legs(record, former);
         RefitComKeysToFootsteps(record);
@@ -311,6 +306,12 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     KeepSolesOnFootsteps(record, former);
     for (LimbRecord& leg : record.legs)  // feet that go with the body don't come down with it
         for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.keyedPosition.x *= bend;
+    return wantedHeights;
+}
+
+// Each by itself, as if there were no footsteps, and these as a whole.
+static void ScaleKeysAndFootsteps(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
+                                  bool zeroFootHeight, WithoutNewFootsteps& own) {
     FootprintTrack& track = record.footsteps;
     FootprintTrack measures;
     CopyMeasures(measures, track);
@@ -330,6 +331,19 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
         CopyMeasures(track, measures);
         own.ChangeAll([&record] { AdaptToProportionChange(record, true); });
     }
+}
+
+static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
+                             bool zeroFootHeight) {
+    if (scaleAll) {
+        const OnFormerLegs legs(record, former);
+        SaveFootstepComOffsets(record);
+    }
+    WithoutNewFootsteps own(record);
+    int first = 0, last = 0;
+    GetKeyRange(record, &first, &last);
+    const std::vector<float> wantedHeights = NotePlacesOnFormerLegs(record, former, scaleAll);
+    ScaleKeysAndFootsteps(record, former, scaleAll, zeroFootHeight, own);
     if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) return UpdateAllFootstepMotion(record);
 
     ReapplyComKeysToFootsteps(record);
@@ -342,6 +356,7 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     MakeRotationsContinuous(record);
     UpdateKeyFootstepPhases(record);
     if (DoFeetStandElsewhere(record, former)) UpdateFootstepsFromLegKeys(record);
+
     UpdateLegKeysFromFootsteps(record, 0, last);
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record);
@@ -358,6 +373,15 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     const WithoutNewFootsteps own(record);
     RefreshTurnAngles(record, 0, record.motionEndFrame);
     SettleFootstepMotion(record, 0, record.motionEndFrame);
+}
+
+void FollowNewFeet(SkeletonRecord& record, const FormerFigure& former) {
+    {
+        const OnFormerLegs legs(record, former);
+        StoreLegKeysOnFootsteps(record);
+    }
+    KeepSolesOnFootsteps(record, former);
+    UpdateFootstepMotion(record, -1, -1);
 }
 
 }  // namespace kavel

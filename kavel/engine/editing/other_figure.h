@@ -11,10 +11,6 @@ struct SkeletonRecord;
 // refit, once their keys are scaled: before, the feet would be out of reach.
 void FitLegKeysToLinks(SkeletonRecord& record, const FormerFigure& former);
 
-// The soles stay where they were over the footsteps: on other feet the ankle, and the toe that a foot turns about,
-// have another place above them.
-void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former);
-
 // What a layer adds grows with the figure. ratio: of the legs.
 void RescaleLayerKeys(SkeletonRecord& layer, float ratio);
 
@@ -27,5 +23,7 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
 // Footsteps and the keys on them.
 void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                                   bool zeroFootHeight);
+// The same where legs of one length only got other feet or joints, or the body another centre.
+void FollowNewFeet(SkeletonRecord& record, const FormerFigure& former);
 
 }  // namespace kavel

@@ -5,8 +5,6 @@
 
 #include "kavel/engine/editing/former_figure.h"
 #include "kavel/engine/editing/other_figure.h"
-#include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -110,12 +108,7 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
         if (isResized || DoLegsDiffer(record, former)) {
             RefitMotionAfterFigureChange(record, former, scaleStrides, !scaleStrides);
         } else if (changes.figureRestructured || placeChanged) {
-            {
-                const OnFormerLegs legs(record, former);
-                StoreLegKeysOnFootsteps(record);
-            }
-            KeepSolesOnFootsteps(record, former);
-            UpdateFootstepMotion(record, -1, -1);
+            FollowNewFeet(record, former);
         } else if (!changes.figureResized) {
             return;
         }
