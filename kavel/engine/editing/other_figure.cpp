@@ -1,6 +1,7 @@
 #include "kavel/engine/editing/other_figure.h"
 
 #include <algorithm>
+#include <climits>
 #include <optional>
 #include <vector>
 
@@ -11,7 +12,6 @@
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
@@ -265,7 +265,6 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     ScaleVerticalKeys(record, ratio);
     ScalePropKeys(record, heightRatio);
     ScaleXtraKeys(record, heightRatio);
-    MakeRotationsContinuous(record);
     BendKneesOfFigure(record, former);
     MakeRotationsContinuous(record);
 
@@ -340,27 +339,23 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
         SaveFootstepComOffsets(record);
     }
     WithoutNewFootsteps own(record);
-    int first = 0, last = 0;
-    GetKeyRange(record, &first, &last);
     const std::vector<float> wantedHeights = NotePlacesOnFormerLegs(record, former, scaleAll);
     ScaleKeysAndFootsteps(record, former, scaleAll, zeroFootHeight, own);
     if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) return UpdateAllFootstepMotion(record);
 
     ReapplyComKeysToFootsteps(record);
-    AdaptLegKeysToFootsteps(record, 0, last);
+    AdaptLegKeysToFootsteps(record, 0, INT_MAX);
     // Footsteps that stay where they are may lie too far apart for shorter legs.
-    ReapplyVerticalKeyHeights(record, 0, last,
+    ReapplyVerticalKeyHeights(record, 0, INT_MAX,
                               scaleAll ? HeightOf::LegLengths : HeightOf::LegLengthsWithinReach);
     KeepWantedHeights(record, wantedHeights);
-    AdaptLegKeysToFootsteps(record, 0, last);  // from the new heights
-    MakeRotationsContinuous(record);
-    UpdateKeyFootstepPhases(record);
+    AdaptLegKeysToFootsteps(record, 0, INT_MAX);  // from the new heights
     if (DoFeetStandElsewhere(record, former)) UpdateFootstepsFromLegKeys(record);
 
-    UpdateLegKeysFromFootsteps(record, 0, last);
+    StoreLegKeysOnFootsteps(record);
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record);
-    AdaptMotionToFootsteps(record, 0, last);  // swings and the tail stay as they were keyed
+    AdaptMotionToFootsteps(record, 0, INT_MAX);  // swings and the tail stay as they were keyed
 }
 
 void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
