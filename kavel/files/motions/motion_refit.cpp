@@ -3,8 +3,8 @@
 #include <memory>
 
 #include "kavel/engine/editing/former_figure.h"
+#include "kavel/engine/editing/placed_motion.h"
 #include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/file_reading.h"
@@ -104,7 +104,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
         } else if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) {
             UpdateAllFootstepMotion(record);
         }
-        StoreLegKeysOnFootsteps(record);
+        NoteReadKeys(record);
     }
     if (fileReading.FileVersion < FIRST_WITH_LINK_TRACKS) JoinLinkTracks(record, !getsSway);
     if (record.footsteps.count > 0 || !RecordHasKeys(record)) record.freeForm = 0;

@@ -6,7 +6,7 @@
 
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/engine/editing/other_figure.h"
-#include "kavel/engine/gait/body/footstep_com_keys.h"
+#include "kavel/engine/editing/placed_motion.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/key_records.h"
@@ -243,7 +243,7 @@ void KavMaster::RescaleWorldUnits(float factor) {
         record.verticalCurrent.comHeight = record.comMatrix.origin.y;
     } else {
         MoveMotion(record, move);
-        if (!record.freeForm) RefitComKeysToFootsteps(record);
+        NoteBodyPlaces(record);
     }
     holds.Restore();
     for (SkeletonRecord& layer : LayersOf(record)) layer.horizontalSecond.position = figurePlace;
