@@ -8,7 +8,6 @@
 #include "kavel/engine/editing/former_figure.h"
 #include "kavel/engine/editing/other_figure.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
-#include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -124,10 +123,6 @@ static void AdoptAnimation(KavMaster& rig, const SkeletonRecord& reference) {
     record.footsteps.refHeight = reference.footsteps.refHeight;
     const FormerFigure former(reference);
     if (HasFigureChanged(record, former)) RefitAnimationToFigure(record, former, false, false);
-    const int horseLink = 4;
-    if (GetLinkCount(reference, part::RightLeg) == horseLink &&
-        GetLinkCount(record, part::RightLeg) < horseLink)
-        RecomputeLegKeyKneeAngles(record);
     MakeRotationsContinuous(record);
     record.footsteps.Clear();  // a scene would put the rig back onto them
 }
