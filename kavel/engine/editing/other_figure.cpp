@@ -190,8 +190,8 @@ void RescaleLayerKeys(SkeletonRecord& layer, float ratio) {
     ScaleXtraKeys(layer, ratio);
 }
 
-// The soles stay where they were over the footsteps: on other feet the ankle, and the toe that a foot turns about,
-// have another place above them.
+// The soles stay where they were over the footsteps: on other feet the ankle, and the toe that a foot turns
+// about, have another place above them.
 static void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
@@ -334,7 +334,7 @@ static void ScaleKeysAndFootsteps(SkeletonRecord& record, const FormerFigure& fo
 
 static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                              bool zeroFootHeight) {
-    if (scaleAll) {
+    if (scaleAll) {  // their path, along which they will be scaled
         const OnFormerLegs legs(record, former);
         SaveFootstepComOffsets(record);
     }
@@ -352,6 +352,7 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     AdaptLegKeysToFootsteps(record, 0, INT_MAX);  // from the new heights
     if (DoFeetStandElsewhere(record, former)) UpdateFootstepsFromLegKeys(record);
 
+    // What came of it is where the keys lie from now on.
     StoreLegKeysOnFootsteps(record);
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record);

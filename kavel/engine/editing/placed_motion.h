@@ -1,5 +1,5 @@
-// Each key keeps a note of where it lies on the footsteps, which goes with it when these change. Here it is made for
-// keys and footsteps that came together otherwise than by an edit. Nothing happens in free form.
+// Each key keeps a note of where it lies on the footsteps, which goes with it when these change. Here it is
+// made for keys and footsteps that came together otherwise than by an edit. Nothing happens in free form.
 #pragma once
 
 namespace kavel {

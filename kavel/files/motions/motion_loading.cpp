@@ -58,9 +58,6 @@
 namespace kavel {
 namespace {
 
-// From which version on a file holds what.
-constexpr int kRefittedVersion = 27;  // older motion is fitted even to the same figure
-
 // Footsteps
 
 void TellOverlappingFootsteps(int promptMode) {
@@ -107,13 +104,12 @@ class ScaledStart {
 };
 
 void FitToFigure(KavMaster& master, const MotionLoad& load) {
-    const bool isOld = fileReading.FileVersion < kRefittedVersion;
     SkeletonRecord& record = *master.records.record;
     ScaledStart start(record);
-    const FormerFigure& former =
-        StoreFormerFigure(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
+    const FormerFigure former =
+        GetFigureOfReadMotion(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
     FitLegKeysToLinks(record, former);
-    RefitMotionToFigure(record, &master, load.scaleStrides, load.options.ZeroFootHeight, isOld);
+    RefitMotionToFigure(record, former, &master, load.scaleStrides, load.options.ZeroFootHeight);
     if (load.scalesStart) start.Apply(master, record, load.options.ZeroFootHeight);
 }
 

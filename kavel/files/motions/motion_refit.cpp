@@ -1,11 +1,7 @@
 #include "kavel/files/motions/motion_refit.h"
 
-#include <memory>
-
 #include "kavel/engine/editing/former_figure.h"
 #include "kavel/engine/editing/placed_motion.h"
-#include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -23,11 +19,6 @@
 
 namespace kavel {
 namespace {
-
-std::unique_ptr<FormerFigure>& FigureOfFile() {
-    static std::unique_ptr<FormerFigure> figure;
-    return figure;
-}
 
 // A motion of somebody without a tail. One who has a tail held it still.
 bool LacksTailMotion(const SkeletonRecord& record) {
@@ -53,35 +44,17 @@ void JoinLinkTracks(SkeletonRecord& record, bool withTail) {
 
 }  // namespace
 
-const FormerFigure& StoreFormerFigure(const SkeletonRecord& record) {
-    FigureOfFile() = std::make_unique<FormerFigure>(record);
-    FormerFigure& former = *FigureOfFile();
-    if (fileReading.FileVersion >= kFigureVersion) return former;
-    // Of the figure of older files only the length of the legs is known: the rig's own, as small or large.
-    former.bendsKneesBack = DoLegKeysBendBack(record);
-    const float ratio = RatioTo(record.legs[0].totalLength, record.footsteps.refLegLength);
-    for (LimbRecord& leg : former.legs) {
-        Store(LoadVec(leg.linkLength) * ratio, leg.linkLength);
-        leg.totalLength *= ratio;
-        for (float& size : leg.hand.size) size *= ratio;
-    }
-    for (float& length : former.armLengths) length *= ratio;
-    former.rootOffset *= ratio;
-    return former;
-}
-
-void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAll, bool zeroFootHeight,
-                         bool force) {
+void RefitMotionToFigure(SkeletonRecord& record, const FormerFigure& former, KavMaster* master, bool scaleAll,
+                         bool zeroFootHeight) {
     constexpr int FIRST_WITH_LINK_TRACKS = 15;
-    if (!FigureOfFile()) StoreFormerFigure(record);
-    const FormerFigure& former = *FigureOfFile();
     const bool getsSway = LacksTailMotion(record);
     if (getsSway) GenerateTailSwayKeys(record);
 
     const float ratio = LegRatio(record, former);
     const bool standsAtZero =
         !record.freeForm && record.footsteps.count > 0 && GetStartHeight(record.footsteps) == 0;
-    const bool isOther = (zeroFootHeight && !standsAtZero) || force || DoLegsDiffer(record, former);
+    const bool isOther = (zeroFootHeight && !standsAtZero) || fileReading.FileVersion < kRefittedVersion ||
+                         DoLegsDiffer(record, former);
     const HeldPlaces held(record, former, master);
     const auto resetArms = [&] {
         for (LimbRecord& arm : record.Arms()) ResetLimbKeys(master, record, arm, false);
@@ -101,8 +74,6 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
             held.Fit(record, scaleAll);
             GrowLegPivotTangents(record, scaleAll ? ratio : 1, ratio);
             resetArms();
-        } else if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) {
-            UpdateAllFootstepMotion(record);
         }
         NoteReadKeys(record);
     }

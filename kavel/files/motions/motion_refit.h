@@ -9,11 +9,10 @@ class KavMaster;
 struct FormerFigure;
 struct SkeletonRecord;
 
-// The former figure is stored as the file has it, before the record gets its own.
-const FormerFigure& StoreFormerFigure(const SkeletonRecord& record);
-// scaleAll, zeroFootHeight: as for the motions of engine/editing/other_figure.h. force: also if nothing measurable
-// changed. Limbs with IK objects need the master.
-void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAll, bool zeroFootHeight,
-                         bool force);
+constexpr int kRefittedVersion = 27;  // older motion is fitted even to the same figure
+
+// scaleAll, zeroFootHeight: as in engine/editing/other_figure.h. Limbs with IK objects need the master.
+void RefitMotionToFigure(SkeletonRecord& record, const FormerFigure& former, KavMaster* master, bool scaleAll,
+                         bool zeroFootHeight);
 
 }  // namespace kavel

@@ -1,5 +1,6 @@
 #include "kavel/files/motions/scene_motion.h"
 
+#include "kavel/engine/editing/former_figure.h"
 #include "kavel/engine/editing/placed_motion.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/io_processor.h"
@@ -19,9 +20,6 @@
 
 namespace kavel {
 namespace {
-
-// From which version on motion is stored in a certain way.
-constexpr int kRefittedVersion = 25;
 
 // Not every file says something of these.
 void ResetOptionalStructure(SkeletonRecord& record) {
@@ -46,9 +44,8 @@ void FinishRecord(SkeletonRecord& record, KavMaster* master) {
             record.gravity = footsteps.refGravity;
             RebuildFootstepMatrices(footsteps);
         }
-        if (!record.freeForm && version < kRefittedVersion) {
-            StoreFormerFigure(record);
-            RefitMotionToFigure(record, master, true, false, true);
+        if (!record.freeForm && version < FIRST_WITH_WHOLE_MOTION) {
+            RefitMotionToFigure(record, GetFigureOfReadMotion(record), master, true, false);
             fileReading.FileVersion = version;  // of the chunks that follow
         }
         NoteReadKeys(record);
