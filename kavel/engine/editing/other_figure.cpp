@@ -377,7 +377,7 @@ void FollowNewFeet(SkeletonRecord& record, const FormerFigure& former) {
         StoreLegKeysOnFootsteps(record);
     }
     KeepSolesOnFootsteps(record, former);
-    UpdateFootstepMotion(record, -1, -1);
+    UpdateFootstepMotion(record);
 }
 
 }  // namespace kavel
