@@ -9,9 +9,8 @@
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/copy_names.h"
 #include "kavel/copypaste/copy_pictures.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/editing/placed_motion.h"
 #include "kavel/engine/keys/file_reading.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motions/motion_file.h"
@@ -257,9 +256,7 @@ std::unique_ptr<SkeletonRecord> ReadRigFromFile(int copyType) {
     FileStream.GoBackTo(start);
     if (!ReadMotionFile(*rig, nullptr, nullptr, nullptr, {.asksFrameRate = false})) return nullptr;
     CopyStructureAndPosture(*rig, GetFileFigureRecord(), true);
-    int first = 0, last = 0;
-    if (!rig->freeForm && rig->footsteps.count > 0 && GetKeyRange(*rig, &first, &last))
-        UpdateLegKeysFromFootsteps(*rig, 0, last);
+    NoteReadKeys(*rig);
     return rig;
 }
 

@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "kavel/copypaste/copy_collection.h"
+#include "kavel/engine/editing/former_figure.h"
+#include "kavel/engine/editing/other_figure.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -17,9 +19,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/part_copies.h"
-#include "kavel/engine/editing/former_figure.h"
 #include "kavel/files/motions/held_places.h"
-#include "kavel/files/motions/motion_refit.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/transforms/rescaling.h"

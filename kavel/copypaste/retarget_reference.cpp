@@ -6,8 +6,8 @@
 #include "kavel/copypaste/retarget_reference.h"
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/editing/former_figure.h"
+#include "kavel/engine/editing/other_figure.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
-#include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -24,7 +24,6 @@
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/skeleton_structure.h"
-#include "kavel/files/motions/motion_refit.h"
 #include "kavel/files/motions/motion_saving.h"
 #include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/motion_baking.h"
@@ -124,10 +123,6 @@ static void AdoptAnimation(KavMaster& rig, const SkeletonRecord& reference) {
     record.footsteps.refHeight = reference.footsteps.refHeight;
     const FormerFigure former(reference);
     if (HasFigureChanged(record, former)) RefitAnimationToFigure(record, former, false, false);
-    const int horseLink = 4;
-    if (GetLinkCount(reference, part::RightLeg) == horseLink &&
-        GetLinkCount(record, part::RightLeg) < horseLink)
-        RecomputeLegKeyKneeAngles(record);
     MakeRotationsContinuous(record);
     record.footsteps.Clear();  // a scene would put the rig back onto them
 }

@@ -6,10 +6,8 @@
 #include <utility>
 
 #include "kavel/copypaste/track_copies.h"
-#include "kavel/engine/gait/body/footstep_com_keys.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/editing/placed_motion.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/structure/own_figure.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
@@ -17,7 +15,6 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/euler_values.h"
-#include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/all_links.h"
@@ -27,6 +24,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/engine/structure/own_figure.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/keytools/limb_anchors.h"
 #include "kavel/keytools/motion_placement.h"
@@ -152,10 +150,7 @@ bool Mirror(KavMaster& rig, bool inPlace) {
     MirrorKeys(rig, record);
     if (inPlace) MoveBack(rig, record, former, now);
     if (modeSwitches.moveAllMode) UpdateMoveAllDialog(rig);
-    if (!record.freeForm) {
-        RefitComKeysToFootsteps(record);
-        StoreLegKeysOnFootsteps(record);
-    }
+    NotePlaces(record);
     RecomputeAllPropKeyOffsets(record);
 
     ShowChangedMotion(rig);

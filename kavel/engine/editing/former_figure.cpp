@@ -36,6 +36,22 @@ FormerFigure::FormerFigure(const SkeletonRecord& record)
     CopyChainStructure(spine, record.spine);
 }
 
+FormerFigure GetFigureOfReadMotion(const SkeletonRecord& figure) {
+    FormerFigure former(figure);
+    if (fileReading.FileVersion >= kFigureVersion) return former;
+    // Of the figure of older files only the length of the legs is known: the rig's own, as small or large.
+    former.bendsKneesBack = DoLegKeysBendBack(figure);
+    const float ratio = RatioTo(figure.legs[0].totalLength, figure.footsteps.refLegLength);
+    for (LimbRecord& leg : former.legs) {
+        Store(LoadVec(leg.linkLength) * ratio, leg.linkLength);
+        leg.totalLength *= ratio;
+        for (float& size : leg.hand.size) size *= ratio;
+    }
+    for (float& length : former.armLengths) length *= ratio;
+    former.rootOffset *= ratio;
+    return former;
+}
+
 float GetArmLength(const LimbRecord& arm) {
     return arm.linkLength[0] + arm.linkLength[1];
 }

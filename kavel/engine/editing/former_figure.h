@@ -25,6 +25,8 @@ struct FormerFigure {
     ChainRecord spine;   // the same: the body leans with it, and takes the hips along
     Point rootOffset;    // the centre of mass in the body
 };
+// Of a motion that was read, from the figure that its file has, or the rig's own where it has none.
+FormerFigure GetFigureOfReadMotion(const SkeletonRecord& figure);
 
 float GetArmLength(const LimbRecord& arm);    // without the hand
 float RatioTo(float reference, float value);  // old files know no measures: then nothing is scaled

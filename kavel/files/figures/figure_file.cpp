@@ -2,7 +2,6 @@
 
 #include <memory>
 
-#include "kavel/engine/editing/footstep_reshaping.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/io_processor.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -59,7 +58,6 @@ bool ReadFigureFile(SkeletonRecord& record, const char* path, bool figure, bool 
         return false;
     }
     KeptRig kept(record);
-    if (record.footsteps.count > 1) SaveFootstepComOffsets(record);
     const bool hadHorseLink = record.legs[0].hasExtraLink;
     std::unique_ptr<SkeletonRecord> dropped;
     if (!figure) {

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_evaluation.h"
@@ -76,8 +74,6 @@ bool RecordHasKeys(const SkeletonRecord& record) {
 void AfterMotionLoadUpdate(KavMaster& master) {
     if (!master.records.record) return;
     SkeletonRecord& record = *master.records.record;
-    RecordKeyFootstepPhases(record);
-    UpdateActiveFootsteps(record);
     if (!record.pelvisKeys.records.empty())
         EvaluatePelvisKeys(record, 0);
     else

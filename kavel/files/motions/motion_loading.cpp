@@ -5,8 +5,8 @@
 #include <optional>
 
 #include "kavel/copypaste/layer_commands.h"
-#include "kavel/engine/gait/body/footstep_com_keys.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/editing/former_figure.h"
+#include "kavel/engine/editing/placed_motion.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -28,7 +28,6 @@
 #include "kavel/files/load_reports.h"
 #include "kavel/files/motions/brought_objects.h"
 #include "kavel/files/motions/footstep_file.h"
-#include "kavel/engine/editing/former_figure.h"
 #include "kavel/files/motions/kept_grips.h"
 #include "kavel/files/motions/loaded_layer.h"
 #include "kavel/files/motions/loaded_motion.h"
@@ -58,9 +57,6 @@
 
 namespace kavel {
 namespace {
-
-// From which version on a file holds what.
-constexpr int kRefittedVersion = 27;  // older motion is fitted even to the same figure
 
 // Footsteps
 
@@ -99,7 +95,7 @@ class ScaledStart {
         way.origin = start * (ratio - 1);
         MoveMotion(record, way);
         ResetFollowersKeys(record, master, true);
-        if (!record.freeForm) RefitComKeysToFootsteps(record);
+        NoteBodyPlaces(record);
     }
 
   private:
@@ -108,13 +104,12 @@ class ScaledStart {
 };
 
 void FitToFigure(KavMaster& master, const MotionLoad& load) {
-    const bool isOld = fileReading.FileVersion < kRefittedVersion;
     SkeletonRecord& record = *master.records.record;
     ScaledStart start(record);
-    const FormerFigure& former =
-        StoreFormerFigure(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
+    const FormerFigure former =
+        GetFigureOfReadMotion(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
     FitLegKeysToLinks(record, former);
-    RefitMotionToFigure(record, &master, load.scaleStrides, load.options.ZeroFootHeight, isOld);
+    RefitMotionToFigure(record, former, &master, load.scaleStrides, load.options.ZeroFootHeight);
     if (load.scalesStart) start.Apply(master, record, load.options.ZeroFootHeight);
 }
 
@@ -168,7 +163,7 @@ bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& l
     if (fileReading.FileVersion < kRefittedVersion || load.options.ZeroFootHeight)
         FitToFigure(master, load);
     else
-        StoreLegKeysOnFootsteps(*master.records.record);
+        NoteReadKeys(*master.records.record);
     return true;
 }
 

@@ -1,6 +1,7 @@
-// Motion that is fitted to a figure other than the one it was made for: keys and footsteps are in the units of
-// that one. The footsteps keep its measures, and learn the new ones.
+// The motion of a file or scene meets the rig's figure, which may be another one than it was made for.
 #pragma once
+
+#include "kavel/engine/editing/other_figure.h"
 
 namespace kavel {
 
@@ -8,31 +9,10 @@ class KavMaster;
 struct FormerFigure;
 struct SkeletonRecord;
 
-// Gives leg keys a new horse link, and knees that bend as the figure's. Legs of another length get them from the
-// refit, once their keys are scaled: before, the feet would be out of reach.
-void FitLegKeysToLinks(SkeletonRecord& record, const FormerFigure& former);
+constexpr int kRefittedVersion = 27;  // older motion is fitted even to the same figure
 
-// The soles stay where they were over the footsteps: on other feet the ankle, and the toe that a foot turns about,
-// have another place above them.
-void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former);
-
-// What a layer adds grows with the figure. ratio: of the legs.
-void RescaleLayerKeys(SkeletonRecord& layer, float ratio);
-
-// For all that follow. scaleAll: whole positions follow the figure, with longer legs the rig covers more ground;
-// else only what concerns the legs. zeroFootHeight: the feet come down to the ground.
-//
-// Keys in free form, also those of the layers above. Nothing happens when the legs are the same.
-void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
-                            bool zeroFootHeight);
-// Footsteps and the keys on them.
-void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
-                                  bool zeroFootHeight);
-
-// Motion from a file. The former figure is stored as the file has it, before the record gets its own. force: also
-// if nothing measurable changed. Limbs with IK objects need the master.
-const FormerFigure& StoreFormerFigure(const SkeletonRecord& record);
-void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAll, bool zeroFootHeight,
-                         bool force);
+// scaleAll, zeroFootHeight: as in engine/editing/other_figure.h. Limbs with IK objects need the master.
+void RefitMotionToFigure(SkeletonRecord& record, const FormerFigure& former, KavMaster* master, bool scaleAll,
+                         bool zeroFootHeight);
 
 }  // namespace kavel

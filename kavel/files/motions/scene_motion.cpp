@@ -1,8 +1,7 @@
 #include "kavel/files/motions/scene_motion.h"
 
-#include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footsteps_from_keys.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/editing/former_figure.h"
+#include "kavel/engine/editing/placed_motion.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/io_processor.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
@@ -21,9 +20,6 @@
 
 namespace kavel {
 namespace {
-
-// From which version on motion is stored in a certain way.
-constexpr int kRefittedVersion = 25;
 
 // Not every file says something of these.
 void ResetOptionalStructure(SkeletonRecord& record) {
@@ -47,15 +43,12 @@ void FinishRecord(SkeletonRecord& record, KavMaster* master) {
         if (followsFootsteps) {
             record.gravity = footsteps.refGravity;
             RebuildFootstepMatrices(footsteps);
-            RecordKeyFootstepPhases(record);
-            UpdateActiveFootsteps(record);
         }
-        if (!record.freeForm && version < kRefittedVersion) {
-            StoreFormerFigure(record);
-            RefitMotionToFigure(record, master, true, false, true);
+        if (!record.freeForm && version < FIRST_WITH_WHOLE_MOTION) {
+            RefitMotionToFigure(record, GetFigureOfReadMotion(record), master, true, false);
             fileReading.FileVersion = version;  // of the chunks that follow
         }
-        if (followsFootsteps) StoreLegKeysOnFootsteps(record);
+        NoteReadKeys(record);
     });
     if (!record.freeForm) UpdateVerticalKeyMarks(record.verticalKeys);
 }

@@ -9,7 +9,7 @@
 #include "kavel/copypaste/copy_paste_options.h"
 #include "kavel/copypaste/copy_pictures.h"
 #include "kavel/curves/curve_action_callback.h"
-#include "kavel/engine/gait/body/footstep_com_keys.h"
+#include "kavel/engine/editing/placed_motion.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -106,8 +106,8 @@ void CheckTicksPerFrame(KavMaster& rig) {
     SkeletonRecord& base = GetBaseLayer(*rig.records.record);
     if (HasNoFootsteps(rig))
         base.footsteps.timeBase = ticks;
-    else if (!base.freeForm)
-        RefitComKeysToFootsteps(base);  // whose way leads from frame to frame
+    else
+        NoteBodyPlaces(base);  // whose way leads from frame to frame
     rig.evaluation.savedTicksPerFrame = ticks;
 }
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <optional>
 
-#include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/editing/former_figure.h"
+#include "kavel/engine/editing/other_figure.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -21,9 +21,7 @@
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/skeleton_structure.h"
-#include "kavel/engine/editing/former_figure.h"
 #include "kavel/files/motions/held_places.h"
-#include "kavel/files/motions/motion_refit.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/limb_anchors.h"
@@ -110,12 +108,7 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
         if (isResized || DoLegsDiffer(record, former)) {
             RefitMotionAfterFigureChange(record, former, scaleStrides, !scaleStrides);
         } else if (changes.figureRestructured || placeChanged) {
-            {
-                const OnFormerLegs legs(record, former);
-                StoreLegKeysOnFootsteps(record);
-            }
-            KeepSolesOnFootsteps(record, former);
-            UpdateFootstepMotion(record, -1, -1);
+            FollowNewFeet(record, former);
         } else if (!changes.figureResized) {
             return;
         }

@@ -6,21 +6,17 @@
 #include <utility>
 
 #include "kavel/copypaste/copy_records.h"
-#include "kavel/engine/gait/body/footstep_com_keys.h"
-#include "kavel/engine/gait/body/vertical_key_heights.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/editing/placed_motion.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/limbs/limb_evaluation.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/layers.h"
-#include "kavel/engine/structure/part_keys.h"
 #include "kavel/figure/resources.h"
 #include "kavel/files/motions/loaded_motion.h"
 #include "kavel/files/motions/scene_motion.h"
@@ -455,27 +451,6 @@ void RigReader::ReadOthersChunk() {
     if (version >= WITH_MIXER) LoadMixerChunk(*master.sources.mixer, load);
 }
 
-// Keys are kept relative to the motion that the footsteps alone give, which no file has.
-void FollowFootsteps(SkeletonRecord& record) {
-    record.freeForm = record.footsteps.allFreeForm = 1;
-    const PelvisKeyRecord pelvis = std::exchange(record.pelvisCurrent, PelvisKeyRecord());
-    for (int i = 0; i < 2; ++i) {
-        Matrix& hip = record.legs[i].baseInBody;
-        hip.origin.x = 0;
-        hip.origin.z = i == 0 ? record.pelvisDims[CentreToHip] : -record.pelvisDims[CentreToHip];
-    }
-    RefitComKeysToFootsteps(record);
-    record.freeForm = record.footsteps.allFreeForm = 0;
-    int first = 0, last = 0;
-    GetKeyRange(record, &first, &last);
-    UpdateVerticalKeysAndLegReach(record, 0, last);
-    StoreLegKeysOnFootsteps(record);
-    MakeRotationsContinuous(record);
-    if (!record.pelvisKeys.records.empty()) return;
-    record.pelvisCurrent = pelvis;
-    UpdateHipAttachPoints(record);
-}
-
 // A referenced rig that took its motion along has it in a layer of this name.
 bool HasReferencedMotion(const SkeletonRecord& base) {
     char name[sizeof base.layerName];
@@ -487,8 +462,7 @@ void RigReader::Finish() {
                         *base);  // before anybody poses it with its extra tracks
     FinishSceneLoad(*base);
     AfterMotionLoadUpdate(master);
-    if (!base->freeForm && base->footsteps.count > 0)
-        DeriveFromFootsteps(*base, [this] { FollowFootsteps(*base); });
+    DeriveFromFootsteps(*base, [this] { FollowReadFootsteps(*base); });
     master.records.record = &CurrentLayer();
     repair.showsFigure = figureMode != 0;
     repair.showsMix = mixerMode != 0;

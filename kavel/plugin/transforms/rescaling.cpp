@@ -5,9 +5,8 @@
 #include <vector>
 
 #include "kavel/copypaste/copy_collections.h"
-#include "kavel/engine/gait/body/footstep_com_keys.h"
-#include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/editing/other_figure.h"
+#include "kavel/engine/editing/placed_motion.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -25,7 +24,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/figure/node_fitting.h"
-#include "kavel/files/motions/motion_refit.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/mixer/mixdown.h"
 #include "kavel/mixer/mixer.h"
@@ -243,7 +241,7 @@ void KavMaster::RescaleWorldUnits(float factor) {
         record.verticalCurrent.comHeight = record.comMatrix.origin.y;
     } else {
         MoveMotion(record, move);
-        if (!record.freeForm) RefitComKeysToFootsteps(record);
+        NoteBodyPlaces(record);
     }
     holds.Restore();
     for (SkeletonRecord& layer : LayersOf(record)) layer.horizontalSecond.position = figurePlace;
@@ -260,13 +258,13 @@ void KavMaster::RescaleWorldUnits(float factor) {
 }
 
 void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int to1) {
-    if (!rig.records.record || !rig.records.record->freeForm) return;
+    if (!rig.records.record || !GetBaseLayer(*rig.records.record).freeForm) return;
     if (from0 == EarliestTime && from1 == EarliestTime) return;
     SaveUndo(rig, 0);
 
-    SkeletonRecord* base = &GetBaseLayer(*rig.records.record);
+    SkeletonRecord& base = GetBaseLayer(*rig.records.record);
     const TimeStretch stretch{from0, from1, to0, to1};
-    for (SkeletonRecord& layer : LayersOf(*base)) {
+    for (SkeletonRecord& layer : LayersOf(base)) {
         for (int part = -1; NextPartId(layer, part);) {
             if (IsDigitPartId(part) || part == part::Head || part == part::Footprints) continue;
             KeyTrack* track = GetPartKeyTrack(layer, part);
@@ -276,16 +274,11 @@ void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int 
             }
         }
     }
-    UpdateFootstepMotion(*base, -1, -1);
-
     {
-        const OtherRecord onBase(rig, *base);
+        const OtherRecord onBase(rig, base);
         UpdateAllIKObjectKeys(rig);
         CheckFootstepsAndKeys(rig, 3, 1);
     }
-    UpdateFootstepMotion(*base, -1, -1);
-    RecordKeyFootstepPhases(*base);
-
     TellRigChanged(rig, RigChange::Motion);
 }
 
