@@ -11,7 +11,6 @@
 #include "kavel/engine/gait/body/walks_in_air.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/generated_angles.h"
@@ -27,14 +26,12 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/engine/structure/work_records.h"
 #include "platform/host/core/scene_time.h"
 
 namespace kavel {
@@ -96,13 +93,9 @@ std::vector<std::pair<int, int>> FindRowsWithoutMotion(const FootprintTrack& tra
 // In place of whatever the rig did from there on.
 NewKeys GenerateFirstMotion(SkeletonRecord& record) {
     const QuaternionsOnly quaternions(record);
-    int from = 0, to = 0;
-    record.footsteps.StoreEndTime(record);
-    GetFootstepRangeTimes(record, 0, record.footsteps.count - 1, &from, &to);
-    SkeletonRecord& scratch = GetWorkRecord(WorkRecord::FootstepKeys);
-    CopyStructureAndPosture(scratch, record, true);
-    RebuildMotionFromFootsteps(record, scratch, from);
-    return {from};
+    const int start = record.footsteps.GetStartTime();
+    RebuildMotionFromFootsteps(record, start);
+    return {start};
 }
 
 // Over a long stand that goes nobody could jump to the next footsteps: what is posed there stays.
@@ -176,7 +169,6 @@ void CutMotionToFootsteps(SkeletonRecord& record, const BitArray& doomed,
 void MakeWalk(SkeletonRecord& record) {
     ClearAllKeyLists(record);
     GenerateFootstepAnimation(record);
-    RecordKeyFootstepPhases(record);
 }
 
 }  // namespace
@@ -207,8 +199,6 @@ void MakeMotionForNewFootsteps(SkeletonRecord& record, const BringObjects& bring
 }
 
 void WalkOnReadFootsteps(SkeletonRecord& record, bool adapt) {
-    FootprintTrack& footsteps = record.footsteps;
-    int start = 0, end = 0;
     {
         const QuaternionsOnly quaternions(record);
         RestoreFigurePose(record);  // knees would begin as they were at the time seen last
@@ -218,14 +208,9 @@ void WalkOnReadFootsteps(SkeletonRecord& record, bool adapt) {
         if (AdaptToProportionChange(record, adapt))
             MakeWalk(record);
         else
-            RebuildFootstepMatrices(footsteps);
-        GetFootstepRangeTimes(record, 0, footsteps.count - 1, &start, &end);
-        SkeletonRecord scratch(true, record.scaledDisplay != 0);
-        CopyStructureAndPosture(scratch, record, true);
-        RebuildMotionFromFootsteps(record, scratch, start);
+            RebuildFootstepMatrices(record.footsteps);
     }
-    footsteps.activeSteps.SetAll();
-    TakeGeneratedAngles(record, {start});
+    TakeGeneratedAngles(record, GenerateFirstMotion(record));
 }
 
 void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed, const FootstepSearchSettings& search,
