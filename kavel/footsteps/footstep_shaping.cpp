@@ -95,7 +95,7 @@ void FinishFootstepShaping(KavMaster& master) {
     Interface& host = *GetCOREInterface();
     {
         const WaitCursor wait;
-        if (track.count > 0) UpdateFootstepMotion(record, 0, track.count - 1);
+        if (track.count > 0) UpdateFootstepMotion(record, -1, -1);
         TellRigChanged(master, RigChange::Motion);
     }
     host.Redraw(host.GetTime());

@@ -98,21 +98,25 @@ NewKeys GenerateFirstMotion(SkeletonRecord& record) {
     return {start};
 }
 
+FootprintTrack Without(FootprintTrack track, const BitArray& doomed) {
+    for (int i = track.count - 1; i >= 0; --i)
+        if (doomed.Test(i)) track.DeleteStep(i);
+    return track;
+}
+
 // Over a long stand that goes nobody could jump to the next footsteps: what is posed there stays.
 void PoseGapsTooLongToJump(SkeletonRecord& record, const BitArray& doomed) {
     FootprintTrack& track = record.footsteps;
-    FootprintTrack left = track;
-    std::vector<int> kept;
-    for (int i = track.count - 1; i >= 0; --i)
-        doomed.Test(i) ? void(left.DeleteStep(i)) : void(kept.insert(kept.begin(), i));
-    for (int i = 0; i < left.count; ++i) {
+    const FootprintTrack left = Without(track, doomed);
+    for (int i = 0, kept = 0; i < left.count; ++i, ++kept) {
+        while (doomed.Test(kept)) ++kept;
         int start = 0, end = 0, next = 0;
         if (!left.GetFreeFormPeriod(i, &start, &end, &next)) continue;
         if (!IsTooLongToJump(record, end - start)) continue;
         for (int k = 0; k < track.count; ++k) {
             if (!doomed.Test(k) || track.EntryOf(k).start >= end || track.EntryOf(k).End() <= start) continue;
-            track.freeFormStart[kept[i]] = start;
-            track.freeFormEnd[kept[i]] = end;
+            track.freeFormStart[kept] = start;
+            track.freeFormEnd[kept] = end;
         }
     }
 }
@@ -154,9 +158,7 @@ void DropHeightsOf(SkeletonRecord& record, int footstep) {
 // between that go.
 void CutMotionToFootsteps(SkeletonRecord& record, const BitArray& doomed,
                           const BringObjects& bringObjectsTo) {
-    FootprintTrack left = record.footsteps;
-    for (int i = left.count - 1; i >= 0; --i)
-        if (doomed.Test(i)) left.DeleteStep(i);
+    const FootprintTrack left = Without(record.footsteps, doomed);
     if (left.count < 2) return;  // no walk: the motion goes on without
     const int start = left.GetStartTime(), end = left.GetEndTime();
     if (start > record.footsteps.GetStartTime()) KeyAllPartsAt(record, start, bringObjectsTo);
@@ -217,26 +219,19 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed, const Foots
                      const BringObjects& bringObjectsTo) {
     FootprintTrack& track = record.footsteps;
     SnapFootstepsAndKeys(record);
-    const bool haveMotion = !track.HasInactiveFootsteps();
-    if (haveMotion) {
-        PoseGapsTooLongToJump(record, doomed);
-        CutMotionToFootsteps(record, doomed, bringObjectsTo);
-    }
-    for (int i = track.count - 1; i >= 0; --i) {
-        if (!doomed.Test(i)) continue;
-        track.Select(i, false);
-        haveMotion ? FreeLegKeys(record, i) : void(track.DeleteStep(i));
-    }
-    if (!haveMotion) {
+    if (track.HasInactiveFootsteps()) {
+        track = Without(track, doomed);
         track.Rebuild();
         track.StoreEndTime(record);
         return;
     }
+    PoseGapsTooLongToJump(record, doomed);
+    CutMotionToFootsteps(record, doomed, bringObjectsTo);
+    for (int i = 0; i < track.count; ++i)
+        if (doomed.Test(i)) FreeLegKeys(record, i);
     UpdateAnimationAfterFootstepEdit(record, search, true);
-    if (record.freeForm) return;
     DeleteInvalidKeys(record);
-    RecordKeyFootstepPhases(record);
-    UpdateFootstepMotion(record, 0, track.count - 1);
+    UpdateFootstepMotion(record, -1, -1);
 }
 
 }  // namespace kavel
