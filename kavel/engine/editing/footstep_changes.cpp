@@ -13,11 +13,11 @@
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/feet_on_footsteps.h"
-#include "kavel/engine/structure/own_figure.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/own_figure.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "platform/host/core/scene_time.h"
 

@@ -1,17 +1,19 @@
 // What a rig does after the user moved or retimed footsteps. Begin here if you want to know how motion and
 // footsteps stay together.
 //
-// A walk is two things: footsteps, and keys, each of which knows where it lies on the footsteps. An edit changes one of
-// them, and the other has to go along. The functions of this folder are named for what happened, and take up to four
-// stages, always in this order:
+// A walk is two things: footsteps, and keys, each of which knows where it lies on the footsteps. An edit
+// changes one of them, and the other has to go along. The functions of this folder are named for what
+// happened, and take up to four stages, always in this order:
 //
 //     find    Feet were keyed otherwise: their footsteps are found anew in the keys.
 //     note    Keys lead: each notes where it lies on the footsteps, in time, on the ground and in height.
 //     follow  Footsteps lead: keys go to where they noted that they lie.
-//     settle  The body comes as high as its legs support it, legs reach their footsteps, and soles stay over the ground.
+//     settle  The body comes as high as its legs support it, legs reach their footsteps, and soles stay over
+//     the ground.
 //
-// So keys that were edited have to note their places before they follow, or the edit is put back. When footsteps were
-// edited, keys have noted theirs before that, and only follow: by new notes the body would stay where it was.
+// So keys that were edited have to note their places before they follow, or the edit is put back. When
+// footsteps were edited, keys have noted theirs before that, and only follow: by new notes the body would
+// stay where it was.
 #pragma once
 
 namespace kavel {
@@ -21,8 +23,8 @@ struct SkeletonRecord;
 // Before footsteps are retimed: when keys are, among landings and lift-offs.
 void NoteKeyTimes(SkeletonRecord& record);
 
-// The keys keep their places in the gait, and the motion follows. False when keys would lie out of order: the record is
-// then half changed, and the caller takes the edit back. Nothing happens in free form.
+// The keys keep their places in the gait, and the motion follows. False when keys would lie out of order: the
+// record is then half changed, and the caller takes the edit back. Nothing happens in free form.
 bool FollowRetimedFootsteps(SkeletonRecord& record, int first, int last);
 
 // The same for footsteps that got other places alone.

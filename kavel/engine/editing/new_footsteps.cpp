@@ -188,7 +188,7 @@ void MakeMotionForNewFootsteps(SkeletonRecord& record, const BringObjects& bring
         const WithoutNewFootsteps own(record);
         UpdateFootstepMotion(record, -1, -1);
     }
-    {
+    {  // new ones close gaps, and turn those beside them: feet stay where they were keyed
         const QuaternionsOnly quaternions(record);
         const FootprintTrack former = GetKeyedFootsteps(record);
         EndWalksInAir(record);
@@ -219,7 +219,7 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed, const Foots
                      const BringObjects& bringObjectsTo) {
     FootprintTrack& track = record.footsteps;
     SnapFootstepsAndKeys(record);
-    if (track.HasInactiveFootsteps()) {
+    if (track.HasInactiveFootsteps()) {  // only those can go, and nobody walks on them yet
         track = Without(track, doomed);
         track.Rebuild();
         track.StoreEndTime(record);
@@ -229,6 +229,7 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed, const Foots
     CutMotionToFootsteps(record, doomed, bringObjectsTo);
     for (int i = 0; i < track.count; ++i)
         if (doomed.Test(i)) FreeLegKeys(record, i);
+    // Feet have let go of them: footsteps are where they still stand.
     UpdateAnimationAfterFootstepEdit(record, search, true);
     DeleteInvalidKeys(record);
     UpdateFootstepMotion(record, -1, -1);

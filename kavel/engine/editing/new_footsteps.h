@@ -21,7 +21,8 @@ void MakeMotionForNewFootsteps(SkeletonRecord& record, const BringObjects& bring
 // A file brought these footsteps, and nothing else. With adapt they are fitted to the figure.
 void WalkOnReadFootsteps(SkeletonRecord& record, bool adapt);
 
-// The doomed ones go. Where no footstep is left nearby the motion is cut, or goes on in free form.
+// The doomed ones go. The motion ends with those that are left; over gaps between them people jump, or are
+// posed freely.
 void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed, const FootstepSearchSettings& search,
                      const BringObjects& bringObjectsTo);
 
