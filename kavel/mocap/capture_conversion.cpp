@@ -7,32 +7,15 @@
 #include <string>
 #include <utility>
 
+#include "kavel/engine/editing/captures.h"
 #include "kavel/engine/editing/motion_ranges.h"
-#include "kavel/engine/gait/body/footstep_com_keys.h"
-#include "kavel/engine/gait/body/vertical_key_heights.h"
-#include "kavel/engine/gait/footstep_extraction.h"
-#include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_posers.h"
-#include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
-#include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/posture/link_transforms.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
-#include "kavel/engine/rig/footprint_geometry.h"
-#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/link_tracks.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/limb_key_upkeep.h"
-#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/node_fitting.h"
@@ -85,21 +68,6 @@ void PutOnGround(Capture& capture) {
     for (Point3& place : capture.tracks[capture.rootTrack].positions) place.y -= lowest;
 }
 
-// The first frame of a recording is often a pose apart. A foot that stands in it is where the next frame has
-// it: all keys of its footstep would hold it elsewhere.
-void StandAsInSecondFrame(SkeletonRecord& record, const FootprintTrack& footsteps, int frame) {
-    for (int side = 0; side < 2; ++side) {
-        const int part = kLegOfSide[side], foot = GetLinkCount(record, part) - 1;
-        if (footsteps.GetPhaseAt(side, 0) >= InAir || footsteps.GetPhaseAt(side, frame) >= InAir) continue;
-        Matrix3 place;
-        EvaluatePosture(record, frame);
-        GetLinkTransform(record, part, foot, place);
-        EvaluatePosture(record, 0);
-        PutLimbEnd(record, part, place);
-        SetPartKeyAtTime(record, part, 0, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
-    }
-}
-
 // What files get in a batch must be in the rig.
 bool IsOnlyShown(const MocapImport& import) {
     return import.bufferOnly && !import.batchMode;
@@ -120,7 +88,8 @@ class Conversion {
         if (!BeginProgress()) return false;
         if (!import.reconvertMode && !ConvertAllFrames()) return false;
         if (IsOnlyShown(import)) return true;
-        if (!StandOnFootsteps()) return false;
+        FindFootsteps();
+        if (!ReduceAllKeys()) return false;
         GiveToRig();
         return true;
     }
@@ -230,7 +199,7 @@ class Conversion {
         if (!isOnFootsteps) InsertMidStepLegKeys(*source);
         source->footsteps.Clear();
         SetFreeForm(*source, true);
-        const int loops = CountLoops(FrameCount());
+        const int loops = CountLoops(source->motionEndFrame / frame + 1);
         if (!loops) return true;
         SkeletonRecord &once = display, &longer = GetWorkRecord(WorkRecord::CaptureFit);
         CopyAll(once, *source);
@@ -246,8 +215,6 @@ class Conversion {
 
     // ---- Footsteps.
 
-    int FrameCount() const { return source->motionEndFrame / frame + 1; }
-
     // The motion becomes as long as its footsteps, and then begins with them.
     void CropToFootsteps() {
         const int start = source->footsteps.GetStartTime();
@@ -259,174 +226,77 @@ class Conversion {
                 CropCaptureFrames(*import.converted, start / frame, end / frame + 1));
         ExtractMotionRange(display, *source, start, end);
         source->motionEndFrame = end - start;
-        FootprintTrack kept;
-        CopyMeasures(kept, source->footsteps);
+        FootprintTrack cropped;
+        CopyMeasures(cropped, source->footsteps);
         int starts[2], ends[2];
-        source->footsteps.ExtractRange(kept, 0, source->footsteps.count - 1, starts, ends);
-        kept.keyedSteps = source->footsteps.keyedSteps;
-        source->footsteps.CopyFrom(kept);
-        SetFreeForm(*source, true);
-        const FootprintTrack footsteps = source->footsteps;
+        source->footsteps.ExtractRange(cropped, 0, source->footsteps.count - 1, starts, ends);
+        cropped.keyedSteps = source->footsteps.keyedSteps;
         source->footsteps.Clear();
+        SetFreeForm(*source, true);
         CopyAll(display, *source);
-        source->footsteps.CopyFrom(footsteps);
+        source->footsteps.CopyFrom(cropped);
     }
 
-    bool FindFootsteps() {
-        if (import.fsExtractionMode == FROM_MOTION) {
-            ExtractFootstepsFromMotion(*source, display, import, FootstepOrigin::Capture, FrameCount());
-        } else if (import.fsExtractionMode == FROM_RIG) {
-            const bool areGone = rig.footsteps.count == 0 && import.formerFootsteps;
-            const FootprintTrack ofPerformer = source->footsteps;
-            source->footsteps.CopyFrom(areGone ? *import.formerFootsteps : rig.footsteps);
-            CopyMeasures(source->footsteps, ofPerformer);
-        }
+    // Those of the motion, or the rig's own. The display record stays free of them: the next conversion may
+    // do without.
+    void FindFootsteps() {
         FootprintTrack& track = source->footsteps;
-        if (track.count == 0) return false;
+        if (import.fsExtractionMode == FROM_MOTION) FindFootstepsOfCapture(*source, import);
+        if (import.fsExtractionMode == FROM_RIG) {
+            const bool areGone = rig.footsteps.count == 0 && import.formerFootsteps;
+            const FootprintTrack ofPerformer = track;
+            track.CopyFrom(areGone ? *import.formerFootsteps : rig.footsteps);
+            CopyMeasures(track, ofPerformer);
+            SetFreeForm(*source, true);
+        }
+        if (track.count == 0) return;
         CropToFootsteps();
         track.SortByStartTime(true);
         if (import.fsExtractionMode == FROM_RIG) {
-            // The motion is converted where it was recorded, and then goes along with its footsteps.
             kept.CopyFrom(track);
-            const auto isRecorded = [this](const StepEntry& step) {
-                return step.start + step.duration / 2 < source->motionEndFrame;
-            };
-            while (track.count > 0 && !isRecorded(track.EntryOf(track.count - 1)))
-                track.DeleteStep(track.count - 1);
-            recordedSteps = track.count;
-            stepsOtherwise = recordedSteps == 0 || !StandsOnFootsteps(track, display);
-            if (stepsOtherwise) return track.Clear(), false;
-            PutFootstepsUnderFeet(track, display);
+            if (!LayUnderCapture(track, display)) return track.Clear();
         }
-        SetFootstepMatrices(track);
         track.StoreEndTime(*source);
-        track.UnwrapHeadings();
         track.Rebuild();
-        return true;
     }
 
-    bool ReduceAllKeys(const SkeletonRecord& reference, bool onFootsteps) {
+    bool ReduceAllKeys() {
         if (!import.reduceKeys) return true;
-        KeyReductionJob job{reference, import.keyReduction, onFootsteps, nullptr, &import};
-        return ReduceKeys(*source, job);
-    }
-
-    bool StandOnFootsteps() {
-        if (!FindFootsteps()) {
-            SetFreeForm(*source, true);
-            return ReduceAllKeys(display, false);
-        }
-        BuildFootstepMotionInScratch(*source);
-        StampFootstepPhasesIntoKeys(*source, source->footsteps, true);
-        MakeRotationsContinuous(*source);
-        if (import.reduceKeys) {
-            // The display record stays free of footsteps: the next conversion may do without them.
-            SkeletonRecord& reference = GetWorkRecord(WorkRecord::CaptureFit);
-            CopyAll(reference, display);
-            for (SkeletonRecord* motion : {source.get(), &reference})
-                StandAsInSecondFrame(*motion, source->footsteps, frame);
-            StampFootstepPhasesIntoKeys(reference, source->footsteps, true);
-            if (!ReduceAllKeys(reference, true)) return false;
-        }
-        ApplyActiveFootstepBlends(*source);
-        RefitComKeysToFootsteps(*source);
-        StoreVerticalKeyHeights(*source);
-        return true;
+        const bool onFootsteps = source->footsteps.count > 0;
+        if (onFootsteps) MarkKeysOfFootsteps(*source);
+        SkeletonRecord& reference = GetWorkRecord(WorkRecord::CaptureFit);
+        CopyAll(reference, *source);
+        return ReduceKeys(*source, {.reference = reference,
+                                    .parts = import.keyReduction,
+                                    .onFootsteps = onFootsteps,
+                                    .import = &import});
     }
 
     // ---- The rig.
 
     void GiveToRig() {
         ClearAllKeyLists(rig);
+        for (LimbRecord& leg : rig.legs) leg.hand.contactSamples.clear();
         rig.footsteps.Clear();
         SetFreeForm(rig, true);
         TakeFigure(master, *source);
         CopyStructureAndPosture(rig, *source, false);
         CopySkeletonRecord(rig, *source);
         TellPosers();
-        SetFreeForm(rig, source->freeForm);
         rig.dynamicsType = source->dynamicsType;
         if (!keepsBalance) SwitchBalanceOff(rig);
-        for (int side = 0; side < 2; ++side) {
-            rig.legs[side].hand.contactSamples = source->legs[side].hand.contactSamples;
-            rig.legs[side].keys.EnforceQuatContinuity();
-            rig.legs[side].keys.EnforceLinkQuatContinuity();
+        if (rig.footsteps.count > 0) {
+            PutCaptureOnFootsteps(rig, import, import.fsUseFlatten, kept);
+            TellPosers();
+            if (rig.footsteps.HasInactiveFootsteps()) master.NewFootprintKeys();
+        } else if (kept.count > 0) {
+            WalkOnKeptFootsteps(rig, kept);
         }
-        if (stepsOtherwise)
-            WalkOnKeptFootsteps();
-        else if (!rig.freeForm)
-            SettleOnFootsteps();
         RecomputeAllPropKeyOffsets(rig);
         StoreLinkDimensions(*master.evaluation.postMatrices, rig);
     }
 
     void TellPosers() { import.sourceIsMotionFile ? ForgetPosers(rig) : TellRecorded(rig); }
-
-    void SettleOnFootsteps() {
-        int first = 0, last = 0;
-        FixLegFootstepKeys(rig);
-        FitLegKeysToFootsteps(rig, false, false, !import.reduceKeys);
-        ResolveLegKeys(rig);
-        GetKeyRange(rig, &first, &last);
-        UpdateLegKeysFromFootsteps(rig, first, last);
-        UpdateAnimationAfterFootstepEdit(rig, import, false);
-        if (import.fsUseFlatten) {
-            StoreVerticalKeyHeights(rig);
-            for (Point& position : rig.footsteps.positions) position.y = import.fsZLevel;
-            rig.footsteps.UnwrapHeadings();
-            RebuildFootstepMatrices(rig.footsteps);
-            UpdateFootstepMotion(rig, -1, -1);
-        }
-        const bool areKept = recordedSteps > 0 && recordedSteps == rig.footsteps.count;
-        if (areKept) GoToKeptFootsteps();
-        // Between few keys they may sink. The first edit of the body would lift them, wherever it is.
-        if (import.reduceKeys) RecomputeFootstepMotion(rig, false, 0, rig.motionEndFrame);
-        RecordKeyFootstepPhases(rig);
-        for (LimbRecord& leg : rig.legs) UpdateLimbKeyTypes(leg.keys);
-        TellPosers();
-        if (areKept && recordedSteps < kept.count) WalkOnBehindRecording();
-    }
-
-    // Feet that were recorded at other steps would slide. Legs and hips walk as the footsteps say, and the
-    // rest of the body moves as it was recorded.
-    void WalkOnKeptFootsteps() {
-        SkeletonRecord& walk = GetWorkRecord(WorkRecord::CaptureFit);
-        CopyAll(walk, rig);
-        ClearAllKeyLists(walk);
-        walk.footsteps.CopyFrom(kept);
-        SetFreeForm(walk, false);
-        walk.verticalCurrent.dynamicsBlend = walk.dynamicsType == 0;
-        GenerateFootstepAnimation(walk);
-        RecordKeyFootstepPhases(walk);
-        rig.horizontalKeys.Assign(walk.horizontalKeys);
-        rig.verticalKeys.Assign(walk.verticalKeys);
-        rig.turnKeys.Assign(walk.turnKeys);
-        rig.pelvisKeys.Assign(walk.pelvisKeys);
-        for (int side = 0; side < 2; ++side) rig.legs[side].keys.Assign(walk.legs[side].keys);
-        rig.footsteps.CopyFrom(walk.footsteps);
-        SetFreeForm(rig, false);
-        rig.motionStartFrame = walk.motionStartFrame;
-        rig.motionEndFrame = walk.motionEndFrame;
-    }
-
-    void GoToKeptFootsteps() {
-        FootprintTrack& track = rig.footsteps;
-        for (int i = 0; i < recordedSteps; ++i) LayFootstepAs(track, i, kept, i);
-        track.UnwrapHeadings();
-        UpdateFootstepMotion(rig, 0, track.count - 1);
-    }
-
-    void WalkOnBehindRecording() {
-        FootprintTrack& track = rig.footsteps;
-        for (int i = recordedSteps; i < kept.count; ++i) {
-            const StepEntry& step = kept.EntryOf(i);
-            track.InsertStep(i, kept.sides[i], step.start, step.duration, kept.positions[i],
-                             kept.headings[i]);
-            LayFootstepAs(track, i, kept, i);
-        }
-        track.Rebuild();
-        master.NewFootprintKeys();
-    }
 
     MocapImport& import;
     KavMaster& master;
@@ -437,9 +307,7 @@ class Conversion {
     const int frame = GetTicksPerFrame();
     std::unique_ptr<SkeletonRecord> source;
     bool keepsBalance = false;
-    FootprintTrack kept;          // the rig's own footsteps, if they are to stay
-    int recordedSteps = 0;        // of them: others lie behind the end of the recording
-    bool stepsOtherwise = false;  // the person, than these
+    FootprintTrack kept;  // the rig's own footsteps, if they are to stay
 };
 
 // One at a time: the progress display lets the user go on working.

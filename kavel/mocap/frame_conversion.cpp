@@ -1,10 +1,6 @@
 #include "kavel/mocap/frame_conversion.h"
 
-#include "kavel/engine/gait/body/footstep_com_keys.h"
-#include "kavel/engine/gait/footstep_extraction.h"
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/legs/feet_on_footsteps.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -12,7 +8,6 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -212,33 +207,6 @@ void RefitSpineKeys(const MocapImport& import, SkeletonRecord& record) {
         if (talent) AddChainKeyRecord(record.spine.current, talent->spine.current, record.spine.current);
         SetPartKeyAtTime(record, part::Spine, key.time, SetKeyOnly, key.linkTracks);
     }
-}
-
-void ApplyActiveFootstepBlends(SkeletonRecord& source) {
-    FootprintTrack& footsteps = source.footsteps;
-    StampFootstepPhasesIntoKeys(source, footsteps, true);
-    MakeRotationsContinuous(source);
-    for (int side : {RIGHT, LEFT}) {
-        LimbKeyList& list = source.legs[side].keys;
-        size_t start = 0;
-        float blend = 0;
-        for (size_t k = 1; k < list.records.size(); ++k) {
-            const int phase = list.records[k].footstepPhase;
-            if (phase >= InAir) continue;
-            if (phase == TouchDown) {
-                start = k;
-                blend = 0;
-            } else {
-                const int step = footsteps.GetFootstepIndexAt(side, list.track->keys[k].time);
-                if (step >= 0 && footsteps.keyedSteps.Test(step)) blend = 1;
-            }
-            list.records.Edit(start).ikBlend = blend;
-        }
-    }
-    source.freeForm = footsteps.allFreeForm = 0;
-    SampleLegsOverTransitions(source, 0);
-    UpdateLegKeysFromFootsteps(source, 0, source.motionEndFrame);
-    RefitComKeysToFootsteps(source);
 }
 
 }  // namespace kavel

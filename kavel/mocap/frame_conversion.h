@@ -16,7 +16,4 @@ bool ConvertCaptureFrames(MocapImport& import, SkeletonRecord& source);
 // The spine's keys again from the capture, after others were removed.
 void RefitSpineKeys(const MocapImport& import, SkeletonRecord& record);
 
-// A foot is held from touch-down on where its footstep slides.
-void ApplyActiveFootstepBlends(SkeletonRecord& source);
-
 }  // namespace kavel

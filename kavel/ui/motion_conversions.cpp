@@ -1,27 +1,16 @@
 // From a motion on footsteps to one in free form, and back.
 
 #include "kavel/ui/motion_conversions.h"
-#include "kavel/engine/rig/footstep_search.h"
-#include "kavel/engine/structure/part_keys.h"
 
-#include <cmath>
 #include <memory>
 
-#include "kavel/engine/gait/body/footstep_com_keys.h"
-#include "kavel/engine/gait/body/vertical_key_heights.h"
-#include "kavel/engine/gait/footstep_extraction.h"
-#include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footstep_keys.h"
-#include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/key_posers.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/editing/free_form.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
-#include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/rig/footprint_geometry.h"
-#include "kavel/engine/rig/leg_length.h"
+#include "kavel/engine/rig/footstep_search.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/figure/display_settings.h"
 #include "kavel/keytools/limb_anchors.h"
 #include "kavel/keytools/motion_baking.h"
@@ -41,8 +30,6 @@
 namespace kavel {
 namespace {
 
-constexpr float kNearGround = 1e-3f;  // of a leg's length
-
 // Without it new keys lie only where the motion needs them.
 void KeyEveryFrame(KavMaster& master) {
     if (!modeSwitches.keyPerFrame) return;
@@ -55,11 +42,11 @@ void KeyEveryFrame(KavMaster& master) {
     BakeMotionSourceToKeys(record, master, record, first, last, everyFrame);
 }
 
-bool FindFootsteps(SkeletonRecord& record, SkeletonRecord& motion) {
+FootstepSearchSettings GetFootstepSearch() {
     FootstepSearchSettings search = GetMocapImport();
     search.fsSlidingAngle = float(slidingFootSettings.SlidingAngle);
     search.fsSlidingDist = float(slidingFootSettings.SlidingDist);
-    return ExtractFootstepsFromMotion(record, motion, search, FootstepOrigin::Motion);
+    return search;
 }
 
 std::unique_ptr<SkeletonRecord> CopyMotion(const SkeletonRecord& record) {
@@ -68,35 +55,6 @@ std::unique_ptr<SkeletonRecord> CopyMotion(const SkeletonRecord& record) {
     CopySkeletonRecord(*copy, record);
     copy->freeForm = record.freeForm;
     return copy;
-}
-
-// The keys make the motion from now on, and footsteps follow from them.
-void StandOnNewFootsteps(SkeletonRecord& record) {
-    FootprintTrack& track = record.footsteps;
-    record.freeForm = track.allFreeForm = 0;
-    ForgetPosersBesideFootsteps(record);
-    StampFootstepPhasesIntoKeys(record, track, false);
-    for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll()) key.dynamicsBlend = 0;
-    MakeRotationsContinuous(record);
-    UpdateKeyFootstepPhases(record);
-    RecordKeyFootstepPhases(record);
-    RegenerateLegFootstepKeys(record);
-
-    int start = 0, end = 0;
-    GetKeyRange(record, &start, &end);
-    UpdateLegKeysFromFootsteps(record, start, end);
-    RefitComKeysToFootsteps(record);
-    StoreVerticalKeyHeights(record);
-
-    // Feet that are on the ground already stay as they are posed, also where they touch it between footsteps.
-    bool isRaised = false;
-    for (int i = 0; modeSwitches.flattenToZ && i < track.count; ++i) {
-        isRaised |= std::abs(track.positions[i].y) > kNearGround * GetLegLength(record) || IsTilted(track, i);
-        track.positions[i].y = 0;
-    }
-    track.UnwrapHeadings();
-    modeSwitches.flattenToZ ? SetFootstepMatrices(track) : RebuildFootstepMatrices(track);
-    if (isRaised) UpdateFootstepMotion(record, -1, -1);
 }
 
 void ShowConvertedMotion(KavMaster& master) {
@@ -134,6 +92,7 @@ int ConvertToFootSteps(KavMaster& rig) {
     if (!rig.records.record || IsOwnMotionHidden(rig) || !HasRoomForFootsteps(rig)) return 0;
     // The keys of a walk on footsteps don't give all of them back.
     if (!rig.records.record->freeForm && rig.records.record->footsteps.count > 0) return 0;
+    bool isConverted = false;
     theHold.Begin();  // also within a step of the caller, who may have done more in it
     {
         const RigEdit step(rig, text::ConvertToFootsteps);
@@ -148,12 +107,11 @@ int ConvertToFootSteps(KavMaster& rig) {
         KeyEveryFrame(rig);
         {
             const KeysWithoutExtraTracks own(rig);
-            if (FindFootsteps(record, motion)) StandOnNewFootsteps(record);
+            isConverted = WalkOnFoundFootsteps(record, motion, GetFootstepSearch(), modeSwitches.flattenToZ);
         }
         SetDisplayFootsteps(rig, 1);
         ShowConvertedMotion(rig);
     }
-    const bool isConverted = rig.records.record->footsteps.count > 0;
     if (isConverted) {
         theHold.Accept(LoadResourceCStr(text::ConvertToFootsteps).Data());
     } else {

@@ -230,6 +230,20 @@ inline bool DragFootstep(const std::string& name, int step, const std::string& h
     return true;
 }
 
+// The time without footsteps at a frame, where the track view shows these.
+inline bool ClickGap(const std::string& name, int frame) {
+    KavMaster* rig = RigNamed(name);
+    if (!rig) return false;
+    const auto showGaps = [&name](const std::string& isOn) {
+        run_script(("(kavel.getNode " + name + " #footprints).controller.freeFormMode = " + isOn).c_str());
+    };
+    showGaps("true");
+    const int hits = HostUser::ClickTrack(rig->GetNode(part::Footprints, 0)->Controller(),
+                                          frame * GetTicksPerFrame(), SELECT_ON);
+    showGaps("false");
+    return hits > 0;
+}
+
 // Copied footsteps float beside the rig's own, until they are dropped on one of these.
 inline bool DropFootsteps(const std::string& name, int step, bool accept) {
     KavMaster* rig = RigNamed(name);

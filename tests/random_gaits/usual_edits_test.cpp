@@ -1,5 +1,5 @@
-// Each usual edit of footsteps on its own, on every gait and beside poses: feet keep to their footsteps. What a day's
-// work looks like as a whole is seen in `../usual_work`.
+// Each usual edit of footsteps on its own, on every gait and beside poses: feet keep to their footsteps. What
+// a day's work looks like as a whole is seen in `../usual_work`.
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -103,10 +103,7 @@ TEST_F(UsualEdits, LeaveAWalkWithAPoseSound) {
 TEST_F(UsualEdits, LeaveARecordingSound) {
     // The body stays as high as it was recorded: a leg that is too short for its last frame leaves in it.
     constexpr double kLeaves = 2;
-    ExpectSoundAfterEach(kEditsOfShortWalks,
-                         {"mocap.fsExtractionMode = 1", "kavel.loadMocapFile ada \"person.bvh\"",
-                          "mocap.fsExtractionMode = 0"},
-                         kLeaves);
+    ExpectSoundAfterEach(kEditsOfShortWalks, {"record ada 1"}, kLeaves);
 }
 
 // They run there as they would anywhere.

@@ -9,9 +9,9 @@
 #include <string>
 
 #include "tests/fixtures/gait_functions.h"
+#include "tests/fixtures/people.h"
 #include "tests/fixtures/plugin_test.h"
 #include "tests/fixtures/random_rows.h"
-#include "tests/usual_work/people.h"
 
 namespace {
 
@@ -37,19 +37,8 @@ function go gait count {
     kavel.addMultipleFootprints ada row
     makeMotion ada
 }
-function record file steps {
-    mocap.fsExtractionMode = steps
-    kavel.loadMocapFile ada file
-    mocap.fsExtractionMode = 0
-}
 function hand side { kavel.getNode ada side link:4 }
 function foot side { kavel.getNode ada side link:3 }
-function move node by frame {
-    within animate:true time:frame {
-        place = kavel.getTransform node #pos
-        kavel.setTransform node #pos [place[1] + by[1], place[2] + by[2], place[3] + by[3]] true
-    }
-}
 function turn node b frame {
     within animate:true time:frame {
         a = kavel.getTransform node #rotation
@@ -193,24 +182,24 @@ const Work kDay[] = {
 
     // Recordings
     {"a recorded walk is smoothed", kWalking, R"(
-        record "person.bvh" 1
+        record ada 1
         leg = #[kavel.getNode ada #lleg link:1, kavel.getNode ada #lleg link:2, foot #lleg]
         KavFilter.advAngSmoothing leg 7 1 (interval 0f 90f))"},
     {"a recording goes on", kWalking, R"(
         mocap.endFrame = 68f
-        record "person.bvh" 1
+        record ada 1
         go #walk 6)"},
     {"two steps are put into a recording", kWalking, R"(
-        record "person.bvh" 1
+        record ada 1
         insertSteps ada 3 2
         makeMotion ada)"},
     {"a gap closes in a recording", kWalking, R"(
-        record "person.bvh" 1
+        record ada 1
         closeGap ada 4 2)"},
 
     // Clips
     {"recordings with a drifting floor flow", kDriftingFloor, R"(
-        record "person.bvh" 0
+        record ada 0
         kavel.createLayer ada 1 "drift"
         for frame in #[0f, 90f] { within animate:true time:frame { kavel.setKey ada.rootNode true true true } }
         move ada.rootNode [0, 0, 6] 90f

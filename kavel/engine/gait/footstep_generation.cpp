@@ -268,7 +268,8 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     track.StoreEndTime(record);
     const int end = record.motionEndFrame;
 
-    generatingFootstepMotion = true;
+    track.makesMotion = true;
+    for (LimbRecord& leg : record.legs) leg.renewsHorseLink = true;
     track.UnwrapHeadings();
     track.Rebuild();
     GenerateComKeysFromSegments(record);
@@ -292,7 +293,8 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     FlattenSummits(record.verticalKeys);
     FitLegKeysToFootsteps(record, false, true, false);
     UpdateLegKeysFromFootsteps(record, 0, end);
-    generatingFootstepMotion = false;
+    track.makesMotion = false;
+    for (LimbRecord& leg : record.legs) leg.renewsHorseLink = false;
 
     ReapplyVerticalKeyHeights(record, 0, end, HeightOf::LegLengths);
     RecomputeFootstepMotion(record, true, 0, end);

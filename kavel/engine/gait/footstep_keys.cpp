@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "kavel/engine/gait/body/vertical_key_heights.h"
-#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/part_key_change.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
@@ -36,16 +36,13 @@ class FreeFormScope {
 };
 
 // It follows gravity as much as the keys around it: a body that is posed there would fly off.
-bool SetVerticalKey(SkeletonRecord& record, int time) {
+void SetVerticalKey(SkeletonRecord& record, int time) {
     EvaluatePosture(record, time);
     const int kept = std::exchange(KeepVerticalBlendOnKey, !record.verticalKeys.records.empty());
-    const bool isSet = SetPartKeyAtTime(record, part::Vertical, time, SetKeyOnly,
-                                        GetPartAllLinkTracksMask(record, part::Vertical));
+    ChangePartKey(record, part::Vertical, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part::Vertical));
     KeepVerticalBlendOnKey = kept;
-    if (!isSet) return false;
     const int key = record.verticalKeys.track->FindKeyAtOrBeforeTime(time);
     UpdateVerticalKeyHeights(record, key, key);  // else it would count as one of an upright body
-    return true;
 }
 
 // One foot touches down, and the other one does so too, leaves the ground or is off it.
@@ -100,11 +97,13 @@ bool SetVerticalKeysAtStepBoundaries(SkeletonRecord& record) {
             };
             if (isNewBoundary(entry.start, IsGroundBoundary)) {
                 const FreeFormScope freeForm(record);
-                keyed |= SetVerticalKey(record, entry.start);
+                SetVerticalKey(record, entry.start);
+                keyed = true;
             }
             if (isNewBoundary(entry.End(), IsLiftBoundary)) {
                 const FreeFormScope freeForm(record);  // where it flew before, it stands now
-                keyed |= SetVerticalKey(record, entry.End());
+                SetVerticalKey(record, entry.End());
+                keyed = true;
             }
         }
     }

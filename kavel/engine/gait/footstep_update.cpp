@@ -118,6 +118,7 @@ void SettleFootstepMotion(SkeletonRecord& record, int from, int to) {
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep, PosedHeights posed) {
     if (!FollowsFootsteps(record)) return;
+    if (firstFootstep < 0) return UpdateFootstepMotion(record);
     std::optional<AdaptLockScope> freeForm;
     const OnOwnFigure own(record);
     int start = 0, end = 0, from = 0, to = 0;
@@ -138,6 +139,10 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
     SettleMotion(record, from, to, {start + 1, end - 1});
 }
 
+void UpdateFootstepMotion(SkeletonRecord& record) {
+    UpdateFootstepMotion(record, 0, record.footsteps.count - 1);
+}
+
 void RefreshTurnAngles(SkeletonRecord& record, int from, int to) {
     RefreshEulerPart(record, part::Turn, kNoNewKeys);
     if (record.turnKeys.eulerMode) FollowBodysAngles(record, from, to);
@@ -156,20 +161,17 @@ void FollowBodysAngles(SkeletonRecord& record, int from, int to) {
 void UpdateAllFootstepMotion(SkeletonRecord& record) {
     if (!FollowsFootsteps(record)) return;
     PrepareFootsteps(record);
-    int from = 0, to = 0;
-    GetFootstepSpanTimes(record, -1, -1, &from, &to);
+    const int end = record.motionEndFrame;
     ReapplyComKeysToFootsteps(record);
-    UpdatePlantedFootHeadings(record, from, to);
+    UpdatePlantedFootHeadings(record, 0, end);
     SampleLegsOverTransitions(record, record.footsteps.GetStartTime());
     if (!adaptLocks[AdaptLockVertical])
-        ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
+        ReapplyVerticalKeyHeights(record, 0, end, HeightOf::LegLengthsWithinReach);
     MakeRotationsContinuous(record);
     FixLegFootstepKeys(record);
     FitLegKeysToFootsteps(record, true, false, false);
     RefitComKeysToFootsteps(record);
-    UpdateVerticalKeyHeights(record);
-    GetWidenedKeyRange(record, from, to, &from, &to);
-    RecomputeFootstepMotion(record, false, from, to);
+    RecomputeFootstepMotion(record, false, 0, end);
 }
 
 }  // namespace kavel

@@ -9,7 +9,6 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/all_key_lists.h"
-#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -92,7 +91,7 @@ bool IsPosedAnew(SkeletonRecord& record, int part, int time) {
     constexpr float kSamePlace = 0.005f;
     constexpr double kSameTurn = 0.04;
     if (record.layerBelow) return true;
-    if (generatingFootstepMotion || GetPartKeyTrack(record, part)->keys.empty()) return false;
+    if (record.footsteps.makesMotion || GetPartKeyTrack(record, part)->keys.empty()) return false;
     if (IsHeldAnew(record, part, time)) return true;
     const std::vector<Rotation> turns = GetTurns(record, part);
     const Vec place = GetPlace(record, part);

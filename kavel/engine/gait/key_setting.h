@@ -1,4 +1,5 @@
-// Makes keys from a part's current posture, and removes them. Every edit of a rig's animation ends here.
+// Makes keys from a part's current posture, and removes them. The motion follows. Every edit of a rig's
+// animation ends here.
 //
 // Before a posture is keyed it must be the evaluated or edited one, with forward kinematics run. After the
 // update of footstep motion, or of a prop's offsets, the current posture is another one: who keys several
@@ -8,20 +9,13 @@
 #include <functional>
 #include <vector>
 
+#include "kavel/engine/gait/part_key_change.h"
 #include "kavel/engine/keys/changed_times.h"
 #include "kavel/engine/keys/number_set.h"
 
 namespace kavel {
 
 struct SkeletonRecord;
-
-enum KeySetting : int {
-    SetKeyAndUpdate = 0,  // replaces the key at the time, or inserts one
-    RemoveKey = 1,        // evaluates the posture at the time first
-    // For callers that change many keys and bring the motion up to date themselves.
-    SetKeyOnly = 2,
-    RemoveKeyOnly = 3
-};
 
 // The mask names link tracks of the part's track. True when a key was inserted or removed; false when one was
 // replaced or nothing was done. In free form and with SetKeyOnly a replaced key counts as well.
@@ -63,10 +57,8 @@ class KeysSetTogether {
     static inline KeysSetTogether* innermost = nullptr;
 };
 
-// Values or interpolation of a key that moves the body were changed in place: the motion on footsteps follows.
+// Values or interpolation of a key that moves the body were changed in place: the motion on footsteps
+// follows.
 void FollowBodyKey(SkeletonRecord& record, int part, int key, LinkTrackSet linkTracks);
-
-// While it is set, new keys of the body's height keep the dynamics blend that the rig has.
-inline int KeepVerticalBlendOnKey = 0;
 
 }  // namespace kavel

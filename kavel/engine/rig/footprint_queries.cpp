@@ -70,7 +70,6 @@ void FootprintTrack::GetStepQuad(int side, int time, int* s0, int* s1, int* s2, 
 void FootprintTrack::GetStepPositionAt(Point& out, int side, int time) const {
     if (sideLists[side].empty()) return;
     out = positions[StepAt(sideLists[side], time).step];
-    if (generatingFootstepMotion) out.y = 0;
 }
 
 float FootprintTrack::GetHeadingAt(int side, int time) const {

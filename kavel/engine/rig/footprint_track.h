@@ -80,7 +80,7 @@ struct FootprintTrack {
     void GetSurroundingSteps(int side, int time, int* previousEnd, int* nextStart, int* previousStep,
                              int* nextStep) const;
     void GetStepQuad(int side, int time, int* s0, int* s1, int* s2, int* s3) const;  // the next one is s2
-    void GetStepPositionAt(Point& out, int side, int time) const;    // at height 0 while motion is generated
+    void GetStepPositionAt(Point& out, int side, int time) const;
     float GetHeadingAt(int side, int time) const;                    // the leg's: negative
     float GetGroundHeightAt(int time) const;                         // under the footsteps; 0 without any
 
@@ -148,6 +148,8 @@ struct FootprintTrack {
 
     int timeBase = 160;   // ticks per frame of the stored times
     int allFreeForm = 0;  // every time is in free form
+    // Motion is being made from them, as on level ground at height 0: nothing is posed or held yet.
+    bool makesMotion = false;
 
     // The figure that the footsteps were made for.
     float refReach = 0;  // 1.33 x foot length + heel length

@@ -18,7 +18,7 @@ namespace {
 
 Matrix FootstepFrame(const FootprintTrack& track, int footstep) {
     Matrix frame;
-    if (generatingFootstepMotion)  // on level ground, before it is laid onto the footsteps
+    if (track.makesMotion)  // on level ground, before it is laid onto the footsteps
         SetTurn(frame, EulerToMatrix(track.headings[footstep], 0, 0));
     else
         frame = GetFootstepMatrix(track, footstep);

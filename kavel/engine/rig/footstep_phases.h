@@ -15,7 +15,4 @@ int FootstepStateAtTime(int keyPhase, int keyTime, int time);
 // In free form there are no footsteps, either for the whole motion or for a period.
 bool IsFreeFormAtTime(const SkeletonRecord& record, int time);
 
-// Set while motion is generated from footsteps: the ground is then at height 0, and poses are not corrected.
-inline bool generatingFootstepMotion = false;
-
 }  // namespace kavel

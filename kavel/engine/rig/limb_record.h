@@ -94,6 +94,7 @@ struct LimbRecord {
     int limbSide = 0;                      // 0 right, 1 left
     int hasExtraLink = 0;                  // leg with a horse link
     int boxLinkCount = 2;                  // 2, with the horse link 4
+    bool renewsHorseLink = false;          // wherever the leg goes, as while its motion is made
     float linkLength[3] = {100, 100, 30};  // upper, lower, horse link
     float totalLength = 200;               // of the links there are
     float limbMeasure = 0;                 // only filed

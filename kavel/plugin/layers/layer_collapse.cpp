@@ -3,11 +3,7 @@
 #include <algorithm>
 #include <set>
 
-#include "kavel/engine/gait/body/vertical_key_heights.h"
-#include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footstep_keys.h"
-#include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/editing/collapsed_layer.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -214,36 +210,6 @@ void LayerBaking::LetGoOfLeftPivots() {
     }
 }
 
-// Keys in footstep mode follow the feet.
-void FitFootstepsToKeys(SkeletonRecord& record) {
-    for (LimbRecord& leg : record.legs)
-        for (LimbKeyRecord& key : leg.keys.records.EditAll()) UpdateAnglesFromQuat(key.pose);
-    UpdateKeyFootstepPhases(record);  // keys of a layer know of no footsteps
-    UpdateVerticalKeysAndLegReach(record, 0, record.motionEndFrame);
-    UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
-    RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
-}
-
-// Behind its last footstep nothing moves a rig but its layers. Who stands there stands on, so that it still
-// has the time for what they do.
-void StandUntil(SkeletonRecord& record, int time) {
-    FootprintTrack& track = record.footsteps;
-    const int end = track.GetEndTime();
-    if (record.freeForm || track.count == 0 || track.HasInactiveFootsteps() || time <= end) return;
-    for (int side = 0; side < 2; ++side) {
-        StepList& steps = track.sideLists[side];
-        if (steps.empty() || steps.back().End() < end) continue;
-        steps.back().duration = time - steps.back().start;
-        LimbKeyList& keys = record.legs[side].keys;
-        if (keys.records.empty()) continue;
-        const LimbKeyRecord last = keys.records[keys.records.size() - 1];
-        keys.InsertKeyAtTime(last, time);
-    }
-    track.Rebuild();
-    track.StoreEndTime(record);
-    UpdateKeyFootstepPhases(record);
-}
-
 // Gives the layer below keys that show what both do. Answers which parts of the upper one have any.
 std::set<int> BakeIntoLayerBelow(SkeletonRecord& layer, KavMaster* master) {
     SkeletonRecord& below = *layer.layerBelow;
@@ -284,8 +250,7 @@ void CollapseIntoBase(SkeletonRecord& layer, KavMaster* master) {
         for (int i = 0; i < 2; ++i) ResetAllLimbKeys(base, master);
         recomputeTangents(true);
     }
-    if (!base.freeForm) FitFootstepsToKeys(base);
-    RecordKeyFootstepPhases(base);  // keys of the layer know of none
+    FollowCollapsedLayer(base, GetMocapImport());
 }
 
 }  // namespace

@@ -2,11 +2,9 @@
 // everything back.
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <string>
 
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/key_track_setup.h"
@@ -179,57 +177,6 @@ TEST_F(WalkingRig, KeepsWhatIsEditedBetweenFootstepEdits) {
     keyOf(1).posedBy = PosedBy::Animator;
     retime();
     EXPECT_EQ(keyOf(1).posedBy, PosedBy::Animator);
-}
-
-// The body comes down to where its legs reach a footstep far away, but only for as long as that is there,
-// whatever is edited meanwhile.
-TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
-    const SeenMotion before(rig, 30, 110);
-    const auto showFootsteps = [this] {
-        core->Select(rig.GetNode(part::Footprints, 0));
-        core->SetLevel(1);
-    };
-    const auto scaleFigure = [&](float ratio) {
-        EnterFigureMode(rig);
-        rig.SetHeight(ratio * rig.GetHeight(), 1);
-        ExitFigureMode(rig, false);
-        showFootsteps();
-    };
-    const auto setLegLinks = [&](int links) {
-        EnterFigureMode(rig);
-        rig.SetNumLinks(part::RightLeg, links);
-        ExitFigureMode(rig, false);
-        showFootsteps();
-    };
-    const std::function<void()> edits[] = {
-        [] {},
-        [&] { scaleFigure(1.1f), scaleFigure(1 / 1.1f); },
-        [&] { setLegLinks(4), setLegLinks(3); },
-        [&] {
-            const std::string file = testing::TempDir() + "far.kav";
-            ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
-            ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false,
-                                        false, false, nullptr, nullptr));
-            showFootsteps();
-        },
-        [&] {
-            SkeletonRecord& record = *rig.records.record;
-            EvaluatePosture(record, 80 * FRAME);
-            SetPartKeyAtTime(record, part::Pelvis, 80 * FRAME, SetKeyAndUpdate, LinkTrackSet::All());
-        },
-    };
-    constexpr float TOLERANCE = 22;  // a foot may swing a little otherwise
-    for (const auto& edit : edits) {
-        SCOPED_TRACE(&edit - edits);
-        for (const int footstep : {5, 6}) {
-            Select(footstep, footstep);
-            Drag(Interface::TOOL_MOVE, {60, 0, 10});
-            edit();
-            Select(footstep, footstep);
-            Drag(Interface::TOOL_MOVE, {-60, 0, -10});
-        }
-        ExpectScaled(SeenMotion(rig, 30, 110), before, 1, TOLERANCE);
-    }
 }
 
 TEST_F(WalkingRig, LeavesFootstepsWhereTheyAreThatItsLegsDontReach) {

@@ -44,7 +44,7 @@ bool IsSingleSupport(const int phases[2]) {
 // On a slope the ankle isn't above the middle of its footstep.
 Vec GetLeanOnSlope(const SkeletonRecord& record, int side, int time) {
     const FootprintTrack& track = record.footsteps;
-    if (generatingFootstepMotion || track.sideLists[side].empty() || track.GetPhaseAt(side, time) >= InAir)
+    if (track.makesMotion || track.sideLists[side].empty() || track.GetPhaseAt(side, time) >= InAir)
         return {};
     const Vec up = GetFootstepMatrix(track, track.GetFootstepIndexAt(side, time)).y;
     return (up - Vec{0, 1, 0}) * record.legs[side].hand.size[AnkleHeight];
@@ -86,7 +86,7 @@ void TurnComToHeading(SkeletonRecord& record) {
 ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase1, int time) {
     ComSupport support;
     support.ground =
-        generatingFootstepMotion ? 0 : GetLowerFootstepHeightAt(record.footsteps, time, GetLegLength(record));
+        record.footsteps.makesMotion ? 0 : GetLowerFootstepHeightAt(record.footsteps, time, GetLegLength(record));
     const float ground = support.ground;
 
     // How high the body can be over each footstep, and how far the foot is from under its hip. A tilted
@@ -100,7 +100,7 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
         LimbRecord& leg = record.legs[side];
         Point& footstep = leg.current.ikTarget;
         record.footsteps.GetStepPositionAt(footstep, side, time);
-        if (generatingFootstepMotion) footstep.y = 0;
+        if (record.footsteps.makesMotion) footstep.y = 0;
         const Vec foot = footstep + GetLeanOnSlope(record, side, time);
         leg.baseWorld = record.comMatrix * leg.baseInBody;
         const Point& hip = leg.baseWorld.origin;

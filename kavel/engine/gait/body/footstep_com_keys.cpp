@@ -99,16 +99,6 @@ bool HasSameFootsteps(const SkeletonRecord& a, const SkeletonRecord& b) {
     return true;
 }
 
-// While one exists the ground is at height 0 and poses are not corrected.
-class GeneratingScope {
-  public:
-    GeneratingScope() : before_(generatingFootstepMotion) { generatingFootstepMotion = true; }
-    ~GeneratingScope() { generatingFootstepMotion = before_; }
-
-  private:
-    bool before_;
-};
-
 }  // namespace
 
 bool IsLockedInFreeForm(const SkeletonRecord& record, int time) {
@@ -178,13 +168,12 @@ void BuildFootstepMotionInScratch(SkeletonRecord& record) {
     scratch.footsteps.CopyFrom(record.footsteps);
     scratch.footsteps.allFreeForm = 0;  // that of a rig that is being loaded is set meanwhile
     ClearAllKeyLists(scratch);
-    {
-        const SuspendedAdaptLocks unlocked;
-        GeneratingScope generating;
-        scratch.footsteps.UnwrapHeadings();
-        scratch.footsteps.Rebuild();
-        GenerateComKeysFromSegments(scratch);
-    }
+    const SuspendedAdaptLocks unlocked;
+    scratch.footsteps.makesMotion = true;
+    scratch.footsteps.UnwrapHeadings();
+    scratch.footsteps.Rebuild();
+    GenerateComKeysFromSegments(scratch);
+    scratch.footsteps.makesMotion = false;
 }
 
 void UpdateFootstepMotionInScratch(SkeletonRecord& record) {

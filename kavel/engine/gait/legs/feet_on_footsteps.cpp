@@ -19,7 +19,7 @@ namespace kavel {
 void PlaceFootOnFootstep(LimbRecord& leg, const FootprintTrack& track, int time, int phase, int side,
                          int mode, FootContact& contact, int& contactFlag, Point& point, Point& offset) {
     track.GetStepPositionAt(point, side, time);
-    if (generatingFootstepMotion) point.y = 0;
+    if (track.makesMotion) point.y = 0;
     if (mode == RollingContact && (phase == TouchDown || time == 0)) {
         mode = FindContact;
         contactFlag = 0;

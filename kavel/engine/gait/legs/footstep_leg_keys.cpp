@@ -31,12 +31,12 @@ constexpr float kNoBlend = 1e-7f;
 
 void FrameForKey(const FootprintTrack& track, int side, int time, Matrix& frame) {
     GetFootstepFrameAt(track, side, time, frame);
-    if (generatingFootstepMotion) frame.origin.y = 0;
+    if (track.makesMotion) frame.origin.y = 0;
 }
 
 // Also a foot on the ground may stand there by its rotations alone, as that of a leg that follows an object.
-bool IsFree(const LimbKeyRecord& key) {
-    return key.ikBlend <= kNoBlend && (key.footstepPhase == InAir || !generatingFootstepMotion);
+bool IsFree(const SkeletonRecord& record, const LimbKeyRecord& key) {
+    return key.ikBlend <= kNoBlend && (key.footstepPhase == InAir || !record.footsteps.makesMotion);
 }
 
 void EvaluateAtKey(SkeletonRecord& record, const LimbRecord& leg, int key) {
@@ -133,7 +133,7 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
         key.ikTarget = key.firstPivot + toAnkle;
         return;
     }
-    if (!IsFree(key) || weight >= 1) return;
+    if (!IsFree(record, key) || weight >= 1) return;
     key.ikTarget = GetBaseOfFreeFoot(record, leg) * key.endPosition;
     if (key.ikSpace == 0) key.firstPivot = key.ikTarget;
 }
@@ -194,7 +194,7 @@ void UpdateLegKeyWorldFromBody(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
     LimbKeyRecord& k = leg.keys.records.Edit(key);
     EvaluateAtKey(record, leg, key);
-    if (IsFree(k)) k.ikTarget = GetBaseOfFreeFoot(record, leg) * k.endPosition;
+    if (IsFree(record, k)) k.ikTarget = GetBaseOfFreeFoot(record, leg) * k.endPosition;
     k.pose.orientation = MatrixMultiplyQuat(record.comMatrix, k.pose.rotation);
 }
 
@@ -312,7 +312,7 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int k) {
         UpdateLegKeyWorldFromBody(record, side, k);
     else
         UpdateLegKeyBodyRotation(record, side, k);
-    if (planted && !IsFree(leg.keys.records[k]))
+    if (planted && !IsFree(record, leg.keys.records[k]))
         AdaptPlantedKey(record, leg, k, time);
     else
         AdaptFreeKey(record, leg, side, k, time);

@@ -5,11 +5,10 @@
 
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
-#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
-#include "kavel/engine/posture/limbs/planted_pivot.h"
+#include "kavel/engine/gait/part_key_change.h"
 #include "kavel/engine/keys/foot_contact.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -18,6 +17,7 @@
 #include "kavel/engine/posture/limbs/knee_tools.h"
 #include "kavel/engine/posture/limbs/limb_key_evaluation.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
+#include "kavel/engine/posture/limbs/planted_pivot.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footstep_frames.h"
@@ -37,7 +37,7 @@ constexpr float kNearToes = 0.1f;     // and the toes, over which a foot leaves 
 
 void KeyLeg(SkeletonRecord& record, LimbRecord& leg, int time) {
     const int part = GetLimbPartId(record, leg);
-    SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
+    ChangePartKey(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
 }
 
 void EnforceContinuityNear(LimbKeyList& list, int first, int last) {
@@ -118,7 +118,7 @@ void LiftPivotsOntoFootsteps(SkeletonRecord& record, int side) {
         EvaluatePosture(record, time, FootHold::AsKeyed);
         SetLimbPivotFromKey(record, leg, time);
         ComputeLimbPivotAtTime(record, leg, time);
-        const float ground = generatingFootstepMotion ? 0 : record.footsteps.positions[footstep].y;
+        const float ground = record.footsteps.makesMotion ? 0 : record.footsteps.positions[footstep].y;
         Point pivot = leg.current.firstPivot;
         if (std::abs(pivot.y - ground) > kOffGround * leg.hand.size[AnkleHeight]) {
             const bool stoodBefore =
@@ -206,11 +206,11 @@ void FitLegKeysToFootsteps(SkeletonRecord& record, bool moveFootsteps, bool quic
             if (leg.keys.records[k].footstepPhase >= InAir) continue;
             StorePivot(record, leg, k);
             if (!quick && !keepKeys) leg.keys.records.Edit(k).ikJoinedPivot = 1;
-            if (generatingFootstepMotion && StandsOnSamePivot(leg.keys, k))
+            if (quick && StandsOnSamePivot(leg.keys, k))
                 leg.keys.records.Edit(k + 1).ikJoinedPivot = 1;  // it did roll over another point before
         }
         if (!keepKeys) LiftPivotsOntoFootsteps(record, side);
-        if (generatingFootstepMotion) KeepShortLegsOnFootsteps(record, side);  // recorded feet may slide
+        if (quick) KeepShortLegsOnFootsteps(record, side);  // recorded feet may slide
         if (!quick) EnforceContinuity(leg.keys);
     }
     if (!quick && !keepKeys) {

@@ -1,8 +1,7 @@
 #include "kavel/engine/gait/legs/limb_key_solving.h"
 
-#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
-#include "kavel/engine/posture/limbs/planted_pivot.h"
+#include "kavel/engine/gait/part_key_change.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -11,6 +10,7 @@
 #include "kavel/engine/posture/limbs/hand_foot_pose.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
+#include "kavel/engine/posture/limbs/planted_pivot.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -95,7 +95,7 @@ void RegenerateLegFootstepKeys(SkeletonRecord& record) {
             const bool isOutOfReach = wasHeld && HoldsOutOfReach(leg, k);
             const Point held = isPlanted ? leg.current.firstPivot : wanted;
             const PosedBy posedBy = leg.keys.track->keys[k].posedBy;
-            SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
+            ChangePartKey(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
             leg.keys.track->keys.Set(k, &Key::posedBy, posedBy);  // it is only held otherwise now
             if (isPlanted || isOutOfReach) leg.keys.records.Edit(k).firstPivot = held;
             leg.keys.EnforceQuatContinuityNear(k - 2, k + 2);

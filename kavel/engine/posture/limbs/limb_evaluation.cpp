@@ -39,9 +39,8 @@ bool IsInPass(const SkeletonRecord& record, const LimbRecord& limb, LimbPass pas
     return waitsForLayers == (pass == LimbPass::AfterLayerSum);
 }
 
-// Nothing is held while motion is generated from footsteps.
-bool IsHeldInObjectSpace(const LimbRecord& limb) {
-    return !generatingFootstepMotion && limb.current.ikSpace == kObjectSpace;
+bool IsHeldInObjectSpace(const SkeletonRecord& record, const LimbRecord& limb) {
+    return !record.footsteps.makesMotion && limb.current.ikSpace == kObjectSpace;
 }
 
 // What is blended between the pose of the keys and the one that holds the hand or foot.
@@ -123,7 +122,7 @@ void EvaluateLimbPosture(const SkeletonRecord& record, LimbRecord& limb, int tim
     const bool followsObject = HasLimbIKObjectMatrix(limb);
     const bool isOnGround = IsLegLimb(limb) && pose.footstepPhase != InAir;
     if (isOnGround && followsObject && pose.ikSpace != kObjectSpace && pose.ikBlend > kHeld) return;
-    if (generatingFootstepMotion || (pose.ikBlend < kFree && !followsObject)) {
+    if (record.footsteps.makesMotion || (pose.ikBlend < kFree && !followsObject)) {
         UpdateTargetFromEnd(limb);
     } else if (pose.ikSpace == kObjectSpace) {
         EvaluateObjectTarget(record, limb, time);
@@ -194,14 +193,14 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, FootHold hold)
 
 void PoseLeg(SkeletonRecord& record, LimbRecord& leg, int time, FootHold hold) {
     UpdateLimbKeyStateAtTime(record, leg, TimeOfLimb(leg, time));
-    if (IsHeldInObjectSpace(leg)) return HoldLimb(record, leg, time, hold);
+    if (IsHeldInObjectSpace(record, leg)) return HoldLimb(record, leg, time, hold);
     EvaluateLimbPosture(record, leg, TimeOfLimb(leg, time));
     UpdateFootOrientation(record, leg);
 }
 
 void PoseArm(SkeletonRecord& record, LimbRecord& arm, int time) {
     UpdateArmKeyState(record, arm, TimeOfLimb(arm, time));
-    if (IsHeldInObjectSpace(arm)) return HoldLimb(record, arm, time, FootHold::OnPivots);
+    if (IsHeldInObjectSpace(record, arm)) return HoldLimb(record, arm, time, FootHold::OnPivots);
     EvaluateLimbPosture(record, arm, TimeOfLimb(arm, time));
 }
 
@@ -217,7 +216,7 @@ void PoseArms(SkeletonRecord& record, int time, LimbPass pass) {
         UpdateArmWorldBase(record, arm);
         if (HasKeys(arm))
             PoseArm(record, arm, time);
-        else if (IsHeldInObjectSpace(arm))
+        else if (IsHeldInObjectSpace(record, arm))
             HoldLimb(record, arm, time, FootHold::OnPivots);
     }
 }
@@ -226,7 +225,7 @@ void PoseArms(SkeletonRecord& record, int time, LimbPass pass) {
 
 bool IsHeldByKeys(const SkeletonRecord& record, const LimbRecord& limb, int time) {
     KeySegment s;
-    if (!GetLimbKeySegment(record, GetLimbPartId(record, limb), time, &s)) return IsHeldInObjectSpace(limb);
+    if (!GetLimbKeySegment(record, GetLimbPartId(record, limb), time, &s)) return IsHeldInObjectSpace(record, limb);
     const auto isHeld = [&limb](int key) { return limb.keys.records[key].ikSpace == kObjectSpace; };
     return isHeld(s.first) && (isHeld(s.second) || limb.keys.track->keys[s.first].time == time);
 }
@@ -259,7 +258,7 @@ bool PoseLegs(SkeletonRecord& record, int time, FootHold hold, LimbPass pass) {
         UpdateLegWorldBase(record, leg);
         if (!HasKeys(leg)) continue;
         PoseLeg(record, leg, time, hold);
-        isOneHeld |= IsHeldInObjectSpace(leg);
+        isOneHeld |= IsHeldInObjectSpace(record, leg);
     }
     return isOneHeld;
 }
@@ -284,14 +283,14 @@ void EvaluateLegsInObjectSpace(SkeletonRecord& record, int time, LimbPass pass) 
     for (LimbRecord& leg : record.Legs()) {
         if (!IsInPass(record, leg, pass)) continue;
         UpdateLegWorldBase(record, leg);
-        if (HasKeys(leg) && IsHeldInObjectSpace(leg)) EvaluateLimbInObjectSpace(record, leg, time);
+        if (HasKeys(leg) && IsHeldInObjectSpace(record, leg)) EvaluateLimbInObjectSpace(record, leg, time);
     }
 }
 
 void EvaluateArmsInObjectSpace(SkeletonRecord& record, int time, LimbPass pass) {
     RunForwardKinematics(record, false);
     for (LimbRecord& arm : record.Arms()) {
-        if (IsInPass(record, arm, pass) && IsHeldInObjectSpace(arm))
+        if (IsInPass(record, arm, pass) && IsHeldInObjectSpace(record, arm))
             EvaluateLimbInObjectSpace(record, arm, time);
     }
 }

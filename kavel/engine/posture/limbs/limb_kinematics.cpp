@@ -92,7 +92,7 @@ void BringHorseLinkWithinReach(const LimbRecord& limb, Vec& direction) {
 // start.
 void SolveHorseLinkLegIK(LimbRecord& limb) {
     LimbKeyRecord& pose = limb.current;
-    if (generatingFootstepMotion) ResetHorseDirection(limb);
+    if (limb.renewsHorseLink) ResetHorseDirection(limb);
     Point direction = AnglesToDirection(pose.joint[HorsePitch], pose.joint[HorseYaw]);
     pose.pole = MakePerpendicular(pose.endPosition, pose.pole);
     direction = MakePerpendicular(pose.pole, direction);

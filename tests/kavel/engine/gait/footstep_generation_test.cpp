@@ -62,7 +62,7 @@ TEST(FootstepGeneration, NobodySinksOnTheWayUp) {
     const float leg = rig.legs[0].totalLength;
     LayOnStairs(rig, 0.17f * leg);
     GenerateFootstepAnimation(rig);
-    UpdateFootstepMotion(rig, -1, -1);
+    UpdateFootstepMotion(rig);
     float before = 0;
     for (int time = rig.footsteps.EntryOf(3).start; time < rig.footsteps.EntryOf(7).start; time += kFrame) {
         EvaluatePosture(rig, time);

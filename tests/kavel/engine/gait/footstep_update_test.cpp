@@ -196,9 +196,9 @@ TEST(RunOnMovedFootsteps, StaysWhenUpdatedAgain) {
     const int last = rig.footsteps.count - 1;
     for (int i = 4; i <= last; ++i) rig.footsteps.positions[i].z += 20.0f * float(i - 3);
     RebuildFootstepMatrices(rig.footsteps);
-    UpdateFootstepMotion(rig, 0, last);
+    UpdateFootstepMotion(rig);
     const std::vector<Point> moved = JointsOfLegs(rig);
-    UpdateFootstepMotion(rig, 0, last);
+    UpdateFootstepMotion(rig);
     ExpectJoints(JointsOfLegs(rig), moved, kClose);
     for (int i = 0; i <= last; ++i) UpdateFootstepMotion(rig, i, i);
     ExpectJoints(JointsOfLegs(rig), moved, kClose);
@@ -290,7 +290,7 @@ TEST_F(FootstepUpdate, LockedKeysStay) {
     // What they didn't follow then they don't follow later.
     std::fill_n(adaptLocks, AdaptLockCount, 0);
     const std::vector<Pose> before = Poses();
-    UpdateFootstepMotion(rig_, 0, rig_.footsteps.count - 1);
+    UpdateFootstepMotion(rig_);
     const std::vector<Pose> after = Poses();
     for (size_t f = 0; f < before.size(); ++f) {
         EXPECT_LT(Distance(after[f].com, before[f].com), kClose) << "body at frame " << f;

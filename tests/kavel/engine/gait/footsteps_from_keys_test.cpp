@@ -80,7 +80,7 @@ TEST_P(FootstepsFromKeys, TheBodyStaysWhenAFootstepMovesByNothingAfterItsFirstKe
     ASSERT_GT(rig_.footsteps.sideLists[0][1].start, touchDown);
     std::vector<Point> before;
     for (int time = 0; time < made_.GetEndTime(); time += kFrame) before.push_back(Joints(time)[0]);
-    UpdateFootstepMotion(rig_, 0, rig_.footsteps.count - 1);
+    UpdateFootstepMotion(rig_);
     for (size_t f = 0; f < before.size(); ++f)
         EXPECT_LT(Distance(Joints(int(f) * kFrame)[0], before[f]), 0.5f) << "at frame " << f;
 }

@@ -73,7 +73,7 @@ TEST(KeySetting, KeysInAWalkOutliveItsFootsteps) {
 
     for (const bool updated : {false, true}) {
         SCOPED_TRACE(updated ? "after an update of all footsteps" : "at once");
-        if (updated) UpdateFootstepMotion(*figure, 0, figure->footsteps.count - 1);
+        if (updated) UpdateFootstepMotion(*figure);
         SnapshotAt(*figure, kEdited);
         for (int i = 0; i < 16; ++i) EXPECT_NEAR(figure->comMatrix[i], body[i], 0.05f) << i;
         for (std::size_t i = 0; i < keyed.size(); ++i) {
@@ -402,7 +402,7 @@ TEST(KeySetting, PostureInAFreeFormPeriodOutlivesItsFootsteps) {
                      GetPartAllLinkTracksMask(*figure, part::RightLeg));
     EvaluatePosture(*figure, time);
     const float knee = figure->legs[0].current.joint[ElbowOrKnee];
-    UpdateFootstepMotion(*figure, 0, track.count - 1);
+    UpdateFootstepMotion(*figure);
     EvaluatePosture(*figure, time);
     EXPECT_NEAR(figure->comMatrix.origin.y, height, 0.1f);
     EXPECT_NEAR(figure->legs[0].current.joint[ElbowOrKnee], knee, 0.01f);

@@ -64,14 +64,6 @@ TEST(FootprintTrack, TheGroundIsThatOfTheFootstepInUse) {
     const float heights[] = {10, 10, 10, 20, 20, 30, 30, 30};
     for (int i = 0; i < 8; ++i)
         EXPECT_EQ(track.GetGroundHeightAt(frames[i] * kFrame), heights[i]) << frames[i];
-
-    Point place;
-    track.GetStepPositionAt(place, 1, 0);
-    EXPECT_EQ(place.y, 20);
-    generatingFootstepMotion = true;
-    track.GetStepPositionAt(place, 1, 0);
-    generatingFootstepMotion = false;
-    EXPECT_EQ(place.y, 0) << "motion is generated on level ground";
     EXPECT_EQ(FootprintTrack().GetGroundHeightAt(0), 0);
 }
 
