@@ -8,8 +8,7 @@
 //     find    Feet were keyed otherwise: their footsteps are found anew in the keys.
 //     note    Keys lead: each notes where it lies on the footsteps, in time, on the ground and in height.
 //     follow  Footsteps lead: keys go to where they noted that they lie.
-//     settle  The body comes as high as its legs support it, legs reach their footsteps, and soles stay over
-//     the ground.
+//     settle  The body comes as high as its legs support it, and these reach their footsteps over the ground.
 //
 // So keys that were edited have to note their places before they follow, or the edit is put back. When
 // footsteps were edited, keys have noted theirs before that, and only follow: by new notes the body would
@@ -33,7 +32,7 @@ void FollowMovedFootsteps(SkeletonRecord& record, int first, int last);
 // After keys that can't be where they were are gone.
 void FollowRemainingKeys(SkeletonRecord& record);
 
-// The steps of the first, for footsteps that may have been found in edited keys.
+// What retimed footsteps are followed with, also when they were found in edited keys.
 struct FootstepChanges {
     int first = 0;
     int last = 0;
