@@ -4,8 +4,8 @@
 #include <cstring>
 #include <memory>
 
+#include "kavel/engine/editing/footstep_changes.h"
 #include "kavel/engine/editing/former_figure.h"
-#include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -150,7 +150,7 @@ void FootprintControl::SaveUndo(unsigned flags) {
     // All keys go along with footsteps that are retimed, whatever made them: a layer's would be lost.
     const FootprintTrack* track = Track();
     if (track && !unfinished.areTimesChanged && HasPossibleTimes(*track))
-        RecordKeyFootstepPhases(*master->records.record);
+        NoteKeyTimes(*master->records.record);
     kavel::SaveUndo(*master, flags);
 }
 

@@ -202,17 +202,9 @@ bool FootprintControl::ApplyTimes(ChangedFootsteps changed, const UnfinishedEdit
     SkeletonRecord& record = *master->records.record;
     std::optional<MotionBehindFigure> motion;
     if (record.figureMode) motion.emplace(record);
-    FootprintTrack& track = record.footsteps;
-    track.StoreEndTime(record);
-    FootstepChanges changes;
-    changes.first = changed.first;
-    changes.last = changed.last;
-    track.SaveTransitions();
-    track.Rebuild();
-    changes.regenerates = !track.TransitionsUnchanged();
     // Keys that were mapped with the footsteps follow them whatever the lock says.
     const AdaptLockScope times(AdaptLockTime, adaptLocks[AdaptLockTime] && !edit.isKeyedMotionMoved);
-    return ApplyFootstepChanges(record, changes);
+    return FollowRetimedFootsteps(record, changed.first, changed.last);
 }
 
 // Over the places of the moved footsteps before and after the drag.

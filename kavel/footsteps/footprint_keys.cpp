@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/legs/leg_key_timing.h"
 #include "kavel/engine/keys/step_lists.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -342,9 +341,7 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
             });
             track->freeFormSteps = periods;
             track->StoreFreeFormPeriods();
-            RecordLegKeyTiming(*master->records.record);
-            UpdateFootstepMotion(*master->records.record, 0,
-                                 track->count - 1);  // the body lands from another height
+            UpdateFootstepMotion(*master->records.record, -1, -1);  // the body lands from another height
         }
         TellRigChanged(*master, RigChange::Motion);
         return;

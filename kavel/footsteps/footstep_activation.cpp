@@ -1,36 +1,8 @@
 // Footsteps get motion, lose it, and go.
-#include <algorithm>
-#include <array>
-#include <utility>
-#include <vector>
-
-#include "kavel/engine/editing/continued_motion.h"
-#include "kavel/engine/editing/regenerated_motion.h"
-#include "kavel/engine/gait/body/walks_in_air.h"
-#include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footstep_times.h"
-#include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/footsteps_from_keys.h"
-#include "kavel/engine/gait/generated_angles.h"
-#include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
-#include "kavel/engine/gait/legs/leg_generation.h"
-#include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/euler_values.h"
-#include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/rig/footprint_geometry.h"
-#include "kavel/engine/rig/footstep_phases.h"
-#include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/skeleton_copies.h"
-#include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/kept_posture.h"
-#include "kavel/engine/structure/limb_key_upkeep.h"
-#include "kavel/engine/structure/object_space_keys.h"
-#include "kavel/engine/structure/part_keys.h"
-#include "kavel/engine/structure/work_records.h"
 #include "kavel/engine/editing/former_figure.h"
+#include "kavel/engine/editing/new_footsteps.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_commands.h"
@@ -47,111 +19,10 @@
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/panel_refresh.h"
-#include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
-
-std::array<LimbKeyList, 2> GetLegKeys(const SkeletonRecord& record) {
-    std::array<LimbKeyList, 2> keys;
-    for (int side = 0; side < 2; ++side) keys[side].Assign(record.legs[side].keys);
-    return keys;
-}
-
-void KeyPartsAt(KavMaster& master, int time, bool (*isWanted)(SkeletonRecord&, int part)) {
-    SkeletonRecord& record = *master.records.record;
-    UpdateIKObjectMatrices(master, time);
-    EvaluatePosture(record, time);
-    RunForwardKinematics(record, true);
-    for (int part = -1; NextPartId(record, part);) {
-        const KeyTrack* track = GetPartKeyTrack(record, part);
-        if (!track || track->keys.empty() || track->HasKeyAtTime(time) || !isWanted(record, part)) continue;
-        SetPartKeyAtTime(record, part, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
-    }
-}
-
-// So that every part moves as before up to the time when keys behind it go.
-void KeyAllPartsAt(KavMaster& master, int time) {
-    KeyPartsAt(master, time, [](SkeletonRecord&, int) { return true; });
-}
-
-// Hands that hold on do so up to the new footsteps, which bring swings of their own.
-void KeyHeldHands(KavMaster& master, int time) {
-    const KeptPosture shown(*master.records.record);
-    KeyPartsAt(master, time, [](SkeletonRecord& record, int part) {
-        return IsLimbPartId(part) && !IsLegGroupPartId(part) &&
-               HoldsPlace(GetLimbRecordOfPart(record, part)->current);
-    });
-}
-
-// Of the footsteps from a to b, behind which others have motion: it is made anew there and joined to theirs.
-NewKeys GenerateBesideActive(KavMaster& master, int a, int b) {
-    SkeletonRecord& record = *master.records.record;
-    const QuaternionsOnly quaternions(record);
-    const FootstepSpan span = GetSpanToRenew(record, a, b);
-    KeyHeldHands(master, span.start - GetTicksPerFrame());
-    RenewMotion(record, span);
-    RenewLostSwings(record);
-    return {span.start, span.end};
-}
-
-// Footsteps in a row without motion, from the first to the last one.
-std::vector<std::pair<int, int>> FindRowsWithoutMotion(const FootprintTrack& track) {
-    std::vector<std::pair<int, int>> rows;
-    for (int i = 0; i < track.count; ++i) {
-        if (track.activeSteps.Test(i)) continue;
-        if (rows.empty() || rows.back().second != i - 1) rows.push_back({i, i});
-        rows.back().second = i;
-    }
-    return rows;
-}
-
-// In place of whatever the rig did from there on.
-NewKeys GenerateFirstMotion(SkeletonRecord& record) {
-    const QuaternionsOnly quaternions(record);
-    int from = 0, to = 0;
-    record.footsteps.StoreEndTime(record);
-    GetFootstepRangeTimes(record, 0, record.footsteps.count - 1, &from, &to);
-    SkeletonRecord& scratch = GetWorkRecord(WorkRecord::FootstepKeys);
-    CopyStructureAndPosture(scratch, record, true);
-    RebuildMotionFromFootsteps(record, scratch, from);
-    return {from};
-}
-
-// Over a long stand that goes nobody could jump to the next footsteps: what is posed there stays.
-void PoseGapsTooLongToJump(SkeletonRecord& record, const BitArray& doomed) {
-    FootprintTrack& track = record.footsteps;
-    FootprintTrack left = track;
-    std::vector<int> kept;
-    for (int i = track.count - 1; i >= 0; --i)
-        doomed.Test(i) ? void(left.DeleteStep(i)) : void(kept.insert(kept.begin(), i));
-    for (int i = 0; i < left.count; ++i) {
-        int start = 0, end = 0, next = 0;
-        if (!left.GetFreeFormPeriod(i, &start, &end, &next)) continue;
-        if (!IsTooLongToJump(record, end - start)) continue;
-        for (int k = 0; k < track.count; ++k) {
-            if (!doomed.Test(k) || track.EntryOf(k).start >= end || track.EntryOf(k).End() <= start) continue;
-            track.freeFormStart[kept[i]] = start;
-            track.freeFormEnd[kept[i]] = end;
-        }
-    }
-}
-
-void FreeLegKeys(SkeletonRecord& record, int footstep) {
-    const StepEntry& step = record.footsteps.EntryOf(footstep);
-    LimbKeyList& keys = record.legs[int(record.footsteps.sides[footstep])].keys;
-    for (size_t i = 0; i < keys.records.size(); ++i) {
-        const int time = keys.track->keys[i].time;
-        if (time < step.start || time > step.End()) continue;
-        LimbKeyRecord& key = keys.records.Edit(i);
-        key.footstepPhase = InAir;
-        key.ikBlend = 0;
-        key.ikSpace = 0;
-        // Nobody was recorded to stand there any more: it is new when the gap closes.
-        keys.track->keys.Set(i, &Key::posedBy, std::max(keys.track->keys[i].posedBy, PosedBy::Gait));
-    }
-}
 
 // The text of the refusal, 0 when the footsteps can go.
 int FindDeletionRefusal(const KavMaster& master, const BitArray& doomed) {
@@ -167,73 +38,14 @@ int FindDeletionRefusal(const KavMaster& master, const BitArray& doomed) {
     return allInactive || someActive ? text::WhichFootstepsCanGo : 0;
 }
 
-// The body takes off over the gap, and lands behind it, between the keys of the footsteps that are left. A
-// gap that nobody could jump over is posed freely, with all its keys.
-void DropHeightsOf(SkeletonRecord& record, int footstep) {
-    const StepEntry& step = record.footsteps.EntryOf(footstep);
-    const int other = 1 - int(record.footsteps.sides[footstep]);
-    VerticalKeyList& heights = record.verticalKeys;
-    const SharedList<Key>& keys = heights.track->keys;
-    if (keys.empty() || step.start < keys[0].time || step.End() > heights.track->GetLastKeyTime()) return;
-    for (const Interval& posed : record.footsteps.GetStoredFreeFormPeriods())
-        if (step.start < posed.End() && posed.Start() < step.End()) return;
-    for (int k = int(keys.size()) - 1; k >= 0; --k) {
-        if (keys[k].posedBy != PosedBy::Gait) continue;
-        if (keys[k].time != step.start && keys[k].time != step.End()) continue;
-        const int phase = heights.records[k].phase[other];
-        if (phase != TouchDown && phase != LiftOff) heights.DeleteKey(k);
-    }
-}
-
-// The motion begins with the first footstep that is left, ends with the last one, and has no heights of those
-// between that go.
-void CutMotionToFootsteps(KavMaster& master, const BitArray& doomed) {
-    SkeletonRecord& record = *master.records.record;
-    FootprintTrack left = record.footsteps;
-    for (int i = left.count - 1; i >= 0; --i)
-        if (doomed.Test(i)) left.DeleteStep(i);
-    if (left.count < 2) return;  // no walk: the motion goes on without
-    const int start = left.GetStartTime(), end = left.GetEndTime();
-    if (start > record.footsteps.GetStartTime()) KeyAllPartsAt(master, start);
-    if (end < record.footsteps.GetEndTime()) KeyAllPartsAt(master, end);
-    DeleteKeysOutside(record, start, end);
-    for (int i = 0; i < record.footsteps.count; ++i)
-        if (doomed.Test(i)) DropHeightsOf(record, i);
-}
-
-void RemoveFootsteps(KavMaster& master, const BitArray& doomed) {
-    SkeletonRecord& record = *master.records.record;
-    const OnFormerFigure figure(record, master.figure.former.get());
-    FootprintTrack& track = record.footsteps;
-    SnapFootstepsAndKeys(record);
-    const bool haveMotion = !track.HasInactiveFootsteps();
-    if (haveMotion) {
-        PoseGapsTooLongToJump(record, doomed);
-        CutMotionToFootsteps(master, doomed);
-    }
-    for (int i = track.count - 1; i >= 0; --i) {
-        if (!doomed.Test(i)) continue;
-        track.Select(i, false);
-        haveMotion ? FreeLegKeys(record, i) : void(track.DeleteStep(i));
-    }
-    if (!haveMotion) {
-        track.Rebuild();
-        track.StoreEndTime(record);
-        return;
-    }
-    UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
-    if (record.freeForm) return;
-    DeleteInvalidKeys(record);
-    RecordKeyFootstepPhases(record);
-    UpdateFootstepMotion(record, 0, track.count - 1);
-}
-
 void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
     SkeletonRecord& record = *master.records.record;
     {
         const WaitCursor wait;
         const RigEdit edit(master, text::DeleteFootstepsUndo);
-        RemoveFootsteps(master, doomed);
+        const OnFormerFigure figure(record, master.figure.former.get());
+        RemoveFootsteps(record, doomed, GetMocapImport(),
+                        [&master](int time) { UpdateIKObjectMatrices(master, time); });
         ContinueWithOtherFoot(record.footsteps);
     }
     TellRigChanged(master, RigChange::Motion);
@@ -244,31 +56,9 @@ void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
 
 void KavMaster::NewFootprintKeys() {
     if (!records.record || !records.record->footsteps.HasInactiveFootsteps()) return;
-    SkeletonRecord& record = *records.record;
-    FootprintTrack& track = record.footsteps;
     const WaitCursor wait;
     SaveUndo(*this, 0);
-    // A figure that was posed freely until now gets all of its motion from the footsteps.
-    const bool wasFreeForm = record.freeForm;
-    record.freeForm = track.allFreeForm = 0;
-    SnapFootstepsAndKeys(record);
-
-    record.verticalCurrent.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
-    for (int part : kLimbs) FreeLimbKey(GetLimbRecordOfPart(record, part)->current);
-    if (!wasFreeForm) {  // footsteps that were edited meanwhile
-        const WithoutNewFootsteps own(record);
-        UpdateFootstepMotion(record, -1, -1);
-    }
-    {
-        const QuaternionsOnly quaternions(record);
-        const FootprintTrack former = GetKeyedFootsteps(record);
-        EndWalksInAir(record);
-        KeepKeyedFeet(record, GetLegKeys(record), former);
-    }
-    if (wasFreeForm || record.horizontalKeys.records.empty())
-        TakeGeneratedAngles(record, GenerateFirstMotion(record));
-    for (const auto& [first, last] : FindRowsWithoutMotion(track))
-        TakeGeneratedAngles(record, GenerateBesideActive(*this, first, last));
+    MakeMotionForNewFootsteps(*records.record, [this](int time) { UpdateIKObjectMatrices(*this, time); });
     TellRigChanged(*this, RigChange::Motion);
 }
 

@@ -3,18 +3,15 @@
 #include <cmath>
 #include <utility>
 
-#include "kavel/engine/editing/motion_ranges.h"
-#include "kavel/engine/gait/body/footstep_com_keys.h"
-#include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/editing/footstep_reshaping.h"
-#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/editing/former_figure.h"
+#include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/part_copies.h"
-#include "kavel/engine/editing/former_figure.h"
 #include "kavel/files/motions/motion_refit.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_pages.h"
@@ -39,43 +36,6 @@ namespace {
 SkeletonRecord& MakeRecord(std::unique_ptr<SkeletonRecord>& record) {
     if (!record) record = std::make_unique<SkeletonRecord>(true, false);
     return *record;
-}
-
-// What the footsteps were made for. Copies of single footsteps leave it out.
-void CopyProportions(const FootprintTrack& from, FootprintTrack& to) {
-    to.timeBase = from.timeBase;
-    CopyMeasures(to, from);
-}
-
-// As the last one ends the body is on its way to the next footstep, which isn't copied. On a path that ends
-// there it would wait for the foot to leave.
-void GoOnToEnd(const SkeletonRecord& from, SkeletonRecord& to, int start) {
-    HorizontalKeyList& path = to.horizontalKeys;
-    const SharedList<Key>& keys = path.track->keys;
-    const int end = to.footsteps.GetEndTime();
-    if (path.records.empty() || keys.back().time >= end) return;
-    HorizontalKeyRecord key = path.records.back();
-    key.position = GetHorizontalPositionAtTime(from.horizontalKeys, start + end);
-    path.InsertKeyAtTime(key, end);
-    BuildFootstepMotionInScratch(to);
-    const int landing = to.footsteps.EntryOf(to.footsteps.count - 1).start;
-    for (int k = path.track->FindKeyAfterTime(landing); k < int(keys.size()); ++k)
-        StoreHorizontalKeyPolar(path.records.Edit(k), keys[k].time, to.scratch->horizontalKeys,
-                                GetLegLength(to), to.scratch->turnKeys);
-    // Ahead of the foot it is as high as it was, too.
-    UpdateVerticalKeyHeights(to, to.verticalKeys.track->FindKeyAfterTime(landing));
-}
-
-void CopyFootsteps(const SkeletonRecord& from, SkeletonRecord& to, int first, int last) {
-    CopyStructureAndPosture(to, from, true);
-    to.freeForm = to.footsteps.allFreeForm = 0;
-    ExtractMotionRange(from, to, first, last);
-    to.footsteps.activeSteps.SetAll();
-    for (int i = 0; i < to.footsteps.count; ++i)
-        if (!from.footsteps.activeSteps.Test(first + i)) to.footsteps.activeSteps.Clear(i);
-    to.footsteps.StoreEndTime(to);
-    CopyProportions(from.footsteps, to.footsteps);
-    GoOnToEnd(from, to, from.footsteps.EntryOf(first).start);
 }
 
 // The legs may have another build, of which the keys know nothing.
@@ -149,7 +109,6 @@ bool PreparePastePlacement(KavMaster& master, const SkeletonRecord& source) {
     SkeletonRecord& placement = MakeRecord(copy.placement);
     CopyStructureAndPosture(placement, source, true);
     CopySkeletonRecord(placement, source);
-    CopyProportions(source.footsteps, placement.footsteps);
     FitToFigure(placement, rig);
     placement.footsteps.refReach = rig.footsteps.refReach;
 
@@ -161,7 +120,7 @@ bool PreparePastePlacement(KavMaster& master, const SkeletonRecord& source) {
     // The strides become those of this rig.
     const FootprintTrack footsteps = placement.footsteps;
     CopyStructureAndPosture(placement, rig, true);
-    CopyProportions(footsteps, placement.footsteps);
+    CopyMeasures(placement.footsteps, footsteps);
     SaveFootstepComOffsets(placement);
     AdaptToProportionChange(placement, modeSwitches.ScaleStrideMode);
 

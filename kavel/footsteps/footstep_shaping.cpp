@@ -91,11 +91,10 @@ bool HasSelectedFootsteps(const KavMaster& master) {
 
 void FinishFootstepShaping(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
-    const FootprintTrack& track = record.footsteps;
     Interface& host = *GetCOREInterface();
     {
         const WaitCursor wait;
-        if (track.count > 0) UpdateFootstepMotion(record, 0, track.count - 1);
+        UpdateFootstepMotion(record, -1, -1);
         TellRigChanged(master, RigChange::Motion);
     }
     host.Redraw(host.GetTime());

@@ -9,9 +9,11 @@
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/engine/structure/work_records.h"
 
 namespace kavel {
 namespace {
@@ -52,9 +54,11 @@ void BeginWithFormerArms(SkeletonRecord& former, SkeletonRecord& next, int time)
 
 }  // namespace
 
-void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time) {
+void RebuildMotionFromFootsteps(SkeletonRecord& record, int time) {
     FootprintTrack& footsteps = record.footsteps;
     footsteps.StoreEndTime(record);
+    SkeletonRecord& scratch = GetWorkRecord(WorkRecord::FootstepKeys);
+    CopyStructureAndPosture(scratch, record, true);
     scratch.footsteps.CopyFrom(footsteps);
     ClearAllKeyLists(scratch);
     GenerateFootstepAnimation(scratch);

@@ -5,8 +5,7 @@ namespace kavel {
 
 struct SkeletonRecord;
 
-// Generates footstep motion from a time on, in place of all that was there. The scratch record has the same
-// structure.
-void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time);
+// Generates footstep motion from a time on, in place of all that was there.
+void RebuildMotionFromFootsteps(SkeletonRecord& record, int time);
 
 }  // namespace kavel

@@ -13,11 +13,11 @@
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/feet_on_footsteps.h"
-#include "kavel/engine/structure/own_figure.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/own_figure.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "platform/host/core/scene_time.h"
 
@@ -58,6 +58,18 @@ void AddMissingKeys(SkeletonRecord& record, const FootstepChanges& changes) {
 
 }  // namespace
 
+void NoteKeyTimes(SkeletonRecord& record) {
+    RecordKeyFootstepPhases(record);
+}
+
+bool FollowRetimedFootsteps(SkeletonRecord& record, int first, int last) {
+    FootprintTrack& footsteps = record.footsteps;
+    footsteps.SaveTransitions();
+    footsteps.Rebuild();
+    return ApplyFootstepChanges(
+        record, {.first = first, .last = last, .regenerates = !footsteps.TransitionsUnchanged()});
+}
+
 bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes) {
     if (record.freeForm || record.footsteps.allFreeForm) return true;
     const bool isWholeTrackMoved = changes.bodyStays || HadTimesBetweenFrames(record.footsteps);
@@ -81,6 +93,11 @@ void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
     const Landings former(record);
     UpdateFootstepMotion(record, first, last);
     if (const std::optional<ChangedStrides> apart = former.FindMovedApart(record)) RenewGait(record, *apart);
+}
+
+void FollowRemainingKeys(SkeletonRecord& record) {
+    UpdateFootstepMotion(record, -1, -1);
+    RefitComKeysToFootsteps(record);
 }
 
 }  // namespace kavel

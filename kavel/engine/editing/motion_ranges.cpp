@@ -21,6 +21,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -160,9 +161,28 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, int from, int to) {
     BeginWithFeetInAir(record);
     KeyPlaceAtStart(record);
     JoinBesidePath(record.horizontalKeys, from, to);
-    UpdateFootstepMotion(record, 0, footsteps.count - 1);
+    UpdateFootstepMotion(record, -1, -1);
     RenewLostSwings(record);
     RefreshEulerParts(record, {from, INT_MAX, true});
+}
+
+// As the last one ends the body is on its way to the next footstep, which isn't copied. On a path that ends
+// there it would wait for the foot to leave.
+void GoOnToEnd(const SkeletonRecord& from, SkeletonRecord& to, int start) {
+    HorizontalKeyList& path = to.horizontalKeys;
+    const SharedList<Key>& keys = path.track->keys;
+    const int end = to.footsteps.GetEndTime();
+    if (path.records.empty() || keys.back().time >= end) return;
+    HorizontalKeyRecord key = path.records.back();
+    key.position = GetHorizontalPositionAtTime(from.horizontalKeys, start + end);
+    path.InsertKeyAtTime(key, end);
+    BuildFootstepMotionInScratch(to);
+    const int landing = to.footsteps.EntryOf(to.footsteps.count - 1).start;
+    for (int k = path.track->FindKeyAfterTime(landing); k < int(keys.size()); ++k)
+        StoreHorizontalKeyPolar(path.records.Edit(k), keys[k].time, to.scratch->horizontalKeys,
+                                GetLegLength(to), to.scratch->turnKeys);
+    // Ahead of the foot it is as high as it was, too.
+    UpdateVerticalKeyHeights(to, to.verticalKeys.track->FindKeyAfterTime(landing));
 }
 
 }  // namespace
@@ -194,6 +214,17 @@ void ExtractMotionRange(const SkeletonRecord& source, SkeletonRecord& destinatio
                                ends[i]);
     }
     for (int i = 0; i < source.armCount; ++i) extract(destination.arms[i].keys, source.arms[i].keys);
+}
+
+void CopyFootsteps(const SkeletonRecord& from, SkeletonRecord& to, int first, int last) {
+    CopyStructureAndPosture(to, from, true);
+    to.freeForm = to.footsteps.allFreeForm = 0;
+    ExtractMotionRange(from, to, first, last);
+    to.footsteps.activeSteps.SetAll();
+    for (int i = 0; i < to.footsteps.count; ++i)
+        if (!from.footsteps.activeSteps.Test(first + i)) to.footsteps.activeSteps.Clear(i);
+    to.footsteps.StoreEndTime(to);
+    GoOnToEnd(from, to, from.footsteps.EntryOf(first).start);
 }
 
 // The heights of a flight lead to where it lands now: the body would drop there in a frame, or jump up.

@@ -1,22 +1,10 @@
 #include "kavel/files/motions/footstep_file.h"
 
-#include "kavel/engine/editing/continued_motion.h"
-#include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/editing/footstep_reshaping.h"
-#include "kavel/engine/gait/footstep_times.h"
-#include "kavel/engine/gait/generated_angles.h"
+#include "kavel/engine/editing/new_footsteps.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/io_processor.h"
-#include "kavel/engine/posture/euler_values.h"
-#include "kavel/engine/rig/footprint_geometry.h"
-#include "kavel/engine/rig/key_track_setup.h"
-#include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/figure_pose.h"
 #include "kavel/files/kept_rig.h"
-#include "kavel/files/motions/loaded_motion.h"
 #include "kavel/files/motions/motion_header.h"
 #include "kavel/files/motions/motion_sections.h"
 #include "kavel/files/possible_numbers.h"
@@ -34,35 +22,6 @@ bool ReadSections(SkeletonRecord& record) {
         if (last == NotOfThisSection || !FileStream.IsGood()) return false;
     }
     return FileStream.GetError() == IOProcessor::AtEnd && last == SectionEnded && record.footsteps.count > 0;
-}
-
-void MakeWalk(SkeletonRecord& record) {
-    ClearAllKeyLists(record);
-    GenerateFootstepAnimation(record);
-    RecordKeyFootstepPhases(record);
-}
-
-void MakeMotion(SkeletonRecord& record, bool adapt) {
-    FootprintTrack& footsteps = record.footsteps;
-    int start = 0, end = 0;
-    {
-        const QuaternionsOnly quaternions(record);
-        RestoreFigurePose(record);  // knees would begin as they were at the time seen last
-        MakeWalk(record);
-        SaveFootstepComOffsets(record);
-        // Legs that reached for the strides of another figure would swing as widely in the new ones.
-        if (AdaptToProportionChange(record, adapt))
-            MakeWalk(record);
-        else
-            RebuildFootstepMatrices(footsteps);
-        GetFootstepRangeTimes(record, 0, footsteps.count - 1, &start, &end);
-        SkeletonRecord scratch(true, record.scaledDisplay != 0);
-        CopyStructureAndPosture(scratch, record, true);
-        RebuildMotionFromFootsteps(record, scratch, start);
-    }
-    footsteps.activeSteps.SetAll();
-    AddKeysToAllLinkTracks(record);
-    TakeGeneratedAngles(record, {start});
 }
 
 }  // namespace
@@ -83,7 +42,7 @@ bool ReadFootstepFile(SkeletonRecord& record, const char* path, bool adapt) {
     fileReading.FileVersion = kNewestFileVersion;
     if (!isWhole || !HasPossibleNumbers(record)) return false;
     kept.Forget();
-    MakeMotion(record, adapt);
+    WalkOnReadFootsteps(record, adapt);
     return true;
 }
 

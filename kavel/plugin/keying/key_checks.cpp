@@ -1,9 +1,8 @@
 // Whether keys and footsteps can be used as they are, and what is done about those that can't.
 #include <string>
 
-#include "kavel/engine/gait/body/footstep_com_keys.h"
+#include "kavel/engine/editing/footstep_changes.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/rig/all_key_lists.h"
@@ -176,9 +175,7 @@ void ValidateMotionBeforeSave(KavMaster& rig) {
     } else if (CheckKeyTimes(rig, 1, 1) == 0) {
         if (record.footsteps.count == 0 || CountKeys(record) == keys)
             return;  // a sound motion stays as it is
-        UpdateFootstepMotion(record, -1, -1);
-        RecordKeyFootstepPhases(record);
-        RefitComKeysToFootsteps(record);
+        FollowRemainingKeys(record);
         return;
     }
     rig.records.record = &CopyAllLayers(record, *former.current);

@@ -8,9 +8,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/work_records.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
@@ -34,10 +32,7 @@ TEST_F(Footsteps, TakeOverArmsWhereTheyAre) {
     const auto placeAt = [&](int frame) { return hand->WorldMatrix(frame * 160).Translation(); };
     for (const int frame : {45, JOIN - 1, JOIN})
         rig.SetKavelPosition(placeAt(frame) + Point3(20, 0, 60), frame * 160, hand, 1);
-    SkeletonRecord& record = *rig.records.record;
-    SkeletonRecord& scratch = GetWorkRecord(WorkRecord::FootstepKeys);
-    CopyStructureAndPosture(scratch, record, true);
-    RebuildMotionFromFootsteps(record, scratch, JOIN * 160);
+    RebuildMotionFromFootsteps(*rig.records.record, JOIN * 160);
     rig.evaluation.evalValid = 0;
     for (int frame = JOIN - 5; frame < JOIN + 15; ++frame)
         EXPECT_LT(Length(placeAt(frame + 1) - placeAt(frame)), 15) << frame;

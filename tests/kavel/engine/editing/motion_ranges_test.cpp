@@ -200,12 +200,11 @@ TEST(MotionRanges, ShorterSwingsKeepTheirPosesInOrder) {
 }
 
 TEST(MotionRanges, MotionRebuiltFromATimeOnKeepsWhatIsBefore) {
-    const auto walker = Walker(10), rebuilt = Walker(10), scratch = KeylessFigure();
-    CopyStructureAndPosture(*scratch, *walker, true);
+    const auto walker = Walker(10), rebuilt = Walker(10);
     const int from = walker->footsteps.EntryOf(6).start;
     LimbKeyList& arm = rebuilt->arms[0].keys;
     for (int k = 0; arm.track->keys[k].time < from; ++k) arm.records.Edit(k).joint[ElbowOrKnee] -= 0.5f;
-    RebuildMotionFromFootsteps(*rebuilt, *scratch, from);
+    RebuildMotionFromFootsteps(*rebuilt, from);
     for (int time = 0; time < walker->motionEndFrame; time += 5 * kFrame) {
         const float distance = Distance(SnapshotAt(*walker, time), SnapshotAt(*rebuilt, time));
         if (time < from - 20 * kFrame) {
