@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/keys/step_lists.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -341,7 +341,7 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
             });
             track->freeFormSteps = periods;
             track->StoreFreeFormPeriods();
-            UpdateFootstepMotion(*master->records.record, -1, -1);  // the body lands from another height
+            UpdateFootstepMotion(*master->records.record);  // the body lands from another height
         }
         TellRigChanged(*master, RigChange::Motion);
         return;

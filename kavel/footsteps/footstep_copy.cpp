@@ -6,6 +6,7 @@
 #include "kavel/engine/editing/footstep_reshaping.h"
 #include "kavel/engine/editing/former_figure.h"
 #include "kavel/engine/editing/motion_ranges.h"
+#include "kavel/engine/editing/other_figure.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_copies.h"

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "kavel/engine/editing/footstep_reshaping.h"
-#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -94,7 +94,7 @@ void FinishFootstepShaping(KavMaster& master) {
     Interface& host = *GetCOREInterface();
     {
         const WaitCursor wait;
-        UpdateFootstepMotion(record, -1, -1);
+        UpdateFootstepMotion(record);
         TellRigChanged(master, RigChange::Motion);
     }
     host.Redraw(host.GetTime());

@@ -1,6 +1,5 @@
 // The mirror image of a rig's whole animation: what one side did, the other one does. The mirror stands
 // upright along the host's x axis, through the origin of the rig's placement.
-#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <utility>

@@ -6,7 +6,7 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/shown_values.h"
 #include "kavel/engine/editing/changed_keys.h"
-#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
@@ -133,7 +133,6 @@ bool HasValues(KavSlaveControl& track) {
 
 // Else the feet would jump at their footsteps, or the next edit of one would move what follows them.
 void StandOnFootsteps(KavMaster& master, const std::set<int>& edited) {
-    constexpr int kAll = -1;
     SaveUndo(master, 0);  // may replace the record
     SkeletonRecord& record = *master.records.record;
     const auto movesFeet = [](int part) { return IsLegGroupPartId(part) || DoKeysMoveBody(part); };
@@ -148,8 +147,7 @@ void StandOnFootsteps(KavMaster& master, const std::set<int>& edited) {
         ResetLimbKeys(&master, record, leg, false);
         for (int key = 0; key < int(leg.keys.records.size()); ++key) StoreEditedLimbKey(record, leg, key);
     }
-    std::ranges::any_of(edited, IsBodyTrackPartId) ? FollowBodyKeys(record)
-                                                   : UpdateFootstepMotion(record, kAll, kAll);
+    std::ranges::any_of(edited, IsBodyTrackPartId) ? FollowBodyKeys(record) : UpdateFootstepMotion(record);
 }
 
 }  // namespace

@@ -1,11 +1,11 @@
 #include "kavel/engine/editing/captures.h"
 
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_extraction.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/feet_on_footsteps.h"
@@ -113,7 +113,7 @@ void PutCaptureOnFootsteps(SkeletonRecord& rig, const FootstepSearchSettings& se
     if (flattens) {
         for (Point& position : track.positions) position.y = search.fsZLevel;
         RebuildFootstepMatrices(track);
-        UpdateFootstepMotion(rig, -1, -1);
+        UpdateFootstepMotion(rig);
     }
     const bool areKept = kept.count > 0 && track.count == recorded;
     if (areKept) {

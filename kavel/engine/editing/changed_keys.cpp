@@ -3,16 +3,17 @@
 #include <algorithm>
 
 #include "kavel/engine/editing/footstep_changes.h"
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/editing/renewed_gait.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/settled_motion.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -71,7 +72,7 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const FootstepSe
 
 void FollowBodyKeys(SkeletonRecord& record) {
     RefitComKeysToFootsteps(record);  // else they would go back
-    UpdateFootstepMotion(record, -1, -1);
+    UpdateFootstepMotion(record);
 }
 
 void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search, std::optional<int> keyedAt) {
@@ -91,7 +92,7 @@ void NoteChangedValue(SkeletonRecord& record, int part, int key) {
 
 void FollowPastedKeys(SkeletonRecord& record, int part, int from, int to) {
     if (part == part::Horizontal)
-        UpdateFootstepMotion(record, -1, -1);
+        UpdateFootstepMotion(record);
     else if ((part == part::Spine || part == part::LeftLeg || part == part::RightLeg) && !record.freeForm)
         RecomputeFootstepMotion(record, false, from, to);
 }

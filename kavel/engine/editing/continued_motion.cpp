@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/editing/paired_key_lists.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/posture_evaluation.h"

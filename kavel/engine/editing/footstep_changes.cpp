@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <optional>
-#include <vector>
 
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/editing/renewed_gait.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
@@ -11,8 +11,8 @@
 #include "kavel/engine/gait/body/walks_in_air.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/feet_on_footsteps.h"
+#include "kavel/engine/gait/settled_motion.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -82,7 +82,7 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     if (changes.bodyStays) RefitComKeysToFootsteps(record);
     if (changes.regenerates && record.footsteps.count > 0) AddMissingKeys(record, changes);
     if (!AreKeysInOrder(record)) return false;
-    isWholeTrackMoved ? UpdateFootstepMotion(record, -1, -1)
+    isWholeTrackMoved ? UpdateFootstepMotion(record)
                       : UpdateFootstepMotion(record, changes.first, changes.last);
     if ((changes.regenerates || retimed.isOtherGait) && !changes.bodyStays) RenewGait(record, retimed);
     return true;
@@ -96,7 +96,7 @@ void FollowMovedFootsteps(SkeletonRecord& record, int first, int last) {
 }
 
 void FollowRemainingKeys(SkeletonRecord& record) {
-    UpdateFootstepMotion(record, -1, -1);
+    UpdateFootstepMotion(record);
     RefitComKeysToFootsteps(record);
 }
 

@@ -2,12 +2,12 @@
 
 #include <cmath>
 
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_extraction.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_keys.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
@@ -41,7 +41,7 @@ bool WalkOnFoundFootsteps(SkeletonRecord& record, SkeletonRecord& motion,
         track.positions[i].y = 0;
     }
     flattens ? SetFootstepMatrices(track) : RebuildFootstepMatrices(track);
-    if (isRaised) UpdateFootstepMotion(record, -1, -1);
+    if (isRaised) UpdateFootstepMotion(record);
     return true;
 }
 

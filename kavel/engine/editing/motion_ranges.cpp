@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/paired_key_lists.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/math/vectors.h"
@@ -161,7 +161,7 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, int from, int to) {
     BeginWithFeetInAir(record);
     KeyPlaceAtStart(record);
     JoinBesidePath(record.horizontalKeys, from, to);
-    UpdateFootstepMotion(record, -1, -1);
+    UpdateFootstepMotion(record);
     RenewLostSwings(record);
     RefreshEulerParts(record, {from, INT_MAX, true});
 }

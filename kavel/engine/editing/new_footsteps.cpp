@@ -7,11 +7,11 @@
 
 #include "kavel/engine/editing/continued_motion.h"
 #include "kavel/engine/editing/footstep_reshaping.h"
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/editing/regenerated_motion.h"
 #include "kavel/engine/gait/body/walks_in_air.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/key_setting.h"
@@ -186,7 +186,7 @@ void MakeMotionForNewFootsteps(SkeletonRecord& record, const BringObjects& bring
     for (int part : kLimbs) FreeLimbKey(GetLimbRecordOfPart(record, part)->current);
     if (!wasFreeForm) {  // footsteps that were edited meanwhile
         const WithoutNewFootsteps own(record);
-        UpdateFootstepMotion(record, -1, -1);
+        UpdateFootstepMotion(record);
     }
     {  // new ones close gaps, and turn those beside them: feet stay where they were keyed
         const QuaternionsOnly quaternions(record);
@@ -232,7 +232,7 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed, const Foots
     // Feet have let go of them: footsteps are where they still stand.
     UpdateAnimationAfterFootstepEdit(record, search, true);
     DeleteInvalidKeys(record);
-    UpdateFootstepMotion(record, -1, -1);
+    UpdateFootstepMotion(record);
 }
 
 }  // namespace kavel

@@ -6,16 +6,17 @@
 #include <vector>
 
 #include "kavel/engine/editing/footstep_reshaping.h"
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/editing/former_figure.h"
 #include "kavel/engine/editing/prop_hand_switches.h"
 #include "kavel/engine/gait/body/com_generation.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
+#include "kavel/engine/gait/settled_motion.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"

@@ -1,18 +1,17 @@
 #include "kavel/engine/editing/regenerated_motion.h"
 
 #include <algorithm>
-#include <climits>
 #include <cmath>
 #include <cstdlib>
 #include <vector>
 
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/merged_leg_keys.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/adapt_locks.h"
@@ -21,7 +20,6 @@
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/work_records.h"
 
 namespace kavel {

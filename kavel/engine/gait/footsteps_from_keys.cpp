@@ -1,7 +1,6 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 
 #include <algorithm>
-#include <array>
 #include <climits>
 #include <set>
 #include <vector>

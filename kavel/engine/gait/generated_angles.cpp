@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "kavel/engine/gait/body/vertical_key_heights.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
+#include "kavel/engine/gait/settled_motion.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/euler_values.h"

@@ -1,9 +1,7 @@
 #include "kavel/engine/gait/part_key_change.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <optional>
-#include <utility>
 
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"

@@ -1,11 +1,11 @@
 // Motion and footstep files become the motion of a rig. It is fitted to the rig's figure, or the rig takes
 // the file's.
 #include <algorithm>
-#include <cstdlib>
 #include <optional>
 
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/editing/former_figure.h"
+#include "kavel/engine/editing/other_figure.h"
 #include "kavel/engine/editing/placed_motion.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"

@@ -1,6 +1,7 @@
 #include "kavel/files/motions/motion_refit.h"
 
 #include "kavel/engine/editing/former_figure.h"
+#include "kavel/engine/editing/other_figure.h"
 #include "kavel/engine/editing/placed_motion.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/file_reading.h"

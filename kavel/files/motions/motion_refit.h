@@ -1,8 +1,6 @@
 // The motion of a file or scene meets the rig's figure, which may be another one than it was made for.
 #pragma once
 
-#include "kavel/engine/editing/other_figure.h"
-
 namespace kavel {
 
 class KavMaster;

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "kavel/copypaste/layer_display.h"
-#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/adapt_locks.h"
@@ -143,7 +143,7 @@ void KavMaster::SetGravAccel(float acceleration) {
         layer.gravity = layer.footsteps.refGravity = float(acceleration / double(GRAVITY_UNIT));
     SkeletonRecord& base = GetBaseLayer(*record);  // has the footsteps
     if (&base != records.record) {
-        UpdateFootstepMotion(base, -1, -1);
+        UpdateFootstepMotion(base);
         TellRigChanged(*this, RigChange::Motion);
     } else if (base.footsteps.count > 0) {
         RecomputeSelectedFootstepMotion(*this);

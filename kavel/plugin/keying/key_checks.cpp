@@ -2,8 +2,8 @@
 #include <string>
 
 #include "kavel/engine/editing/footstep_changes.h"
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/part_accessors.h"

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <cstring>
 #include <span>
-#include <utility>
 
 #include "kavel/copypaste/copy_records.h"
 #include "kavel/engine/editing/placed_motion.h"

@@ -1,6 +1,6 @@
 // The one road of every edit of a node's transform, whether the user drags the node or a script sets it.
 #include "kavel/plugin/transforms/transform_setting.h"
-#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -52,7 +52,7 @@ void MoveFootsteps(KavMaster& master, const Request& request) {
         place.z -= step.y;
     }
     RebuildFootstepMatrices(record.footsteps);
-    UpdateFootstepMotion(record, -1, -1);
+    UpdateFootstepMotion(record);
     UpdateAllIKObjectKeys(master);
     EvaluatePosture(record, GetCOREInterface()->GetTime());
     ShowEditedPosture(master);

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <functional>
 
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
@@ -221,7 +221,7 @@ TEST_F(WalkingRig, IsLeftAsTheNextEditFindsIt) {
         const AnimateScope animate(true);
         edit.run(person, person.GetNode(edit.part, edit.link), edit.frame * FRAME);
         const SeenMotion before(person, 0, 80);
-        UpdateFootstepMotion(record, -1, -1);
+        UpdateFootstepMotion(record);
         person.evaluation.evalValid = 0;
         ExpectScaled(SeenMotion(person, 0, 80), before, 1, 0.5f);
     }

@@ -2,7 +2,7 @@
 #include <functional>
 #include <utility>
 
-#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/master/node_tables.h"
@@ -27,7 +27,9 @@ class Pivots : public PanelTest {
         rig.SetPlantedKey(0, rig.GetNode(part, GetPartLinkCount(rig, part) - 1));
         return rig;
     }
-    static int PivotOfKey(KavMaster& rig, int leg) { return rig.records.record->legs[leg].keys.records[0].solePivot; }
+    static int PivotOfKey(KavMaster& rig, int leg) {
+        return rig.records.record->legs[leg].keys.records[0].solePivot;
+    }
 };
 
 TEST_F(Pivots, AreCountedByJoints) {
@@ -122,7 +124,7 @@ TEST_F(Pivots, LeaveTheFeetOfAWalkWhereTheyAre) {
         const auto footAt = [&](int time) { return rig.GetNode(part::LeftLeg, 2)->WorldMatrix(time).Translation(); };
         const Point3 start = footAt(0), landed = footAt(landing);
         change(rig, landing);
-        UpdateFootstepMotion(*rig.records.record, -1, -1);
+        UpdateFootstepMotion(*rig.records.record);
         rig.evaluation.evalValid = 0;
         EXPECT_LT(Length(footAt(0) - start), 0.1f) << how;
         EXPECT_LT(Length(footAt(landing) - landed), 0.1f) << how;

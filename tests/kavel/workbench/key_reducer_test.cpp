@@ -1,8 +1,8 @@
 // Fewer keys, and the same motion.
 
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/plugin/controllers/part_controls.h"

@@ -1,7 +1,6 @@
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstdint>
 #include <numeric>

@@ -6,8 +6,8 @@
 #include <random>
 #include <vector>
 
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"

@@ -2,7 +2,7 @@
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include <functional>
 
-#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/plugin/controllers/part_controls.h"
 
 #include "kavel/engine/rig/footprint_geometry.h"

@@ -2,8 +2,8 @@
 #include <cmath>
 #include <functional>
 
+#include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -297,7 +297,7 @@ TEST_F(ChangedFigure, WalksAsBeforeInMetresALittleAboveTheGround) {
     constexpr float STAGE = 0.3f;
     for (Point& place : record.footsteps.positions) place.y += STAGE;
     RebuildFootstepMatrices(record.footsteps);
-    UpdateFootstepMotion(record, -1, -1);
+    UpdateFootstepMotion(record);
     SeenMotion before(rig);
     EnterFigureMode(rig);
     rig.SetHeight(rig.GetHeight() * 0.01f, 1);

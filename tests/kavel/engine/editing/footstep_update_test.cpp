@@ -1,5 +1,5 @@
 // Keys follow their footsteps when these are edited.
-#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/editing/footstep_update.h"
 
 #include <gtest/gtest.h>
 
