@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_arithmetic.h"

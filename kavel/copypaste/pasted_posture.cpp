@@ -9,7 +9,7 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/feet_under_pose.h"
 #include "kavel/copypaste/pasted_keys.h"
-#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"

@@ -9,8 +9,7 @@
 #include "kavel/copypaste/layers_page.h"
 #include "kavel/copypaste/resources.h"
 #include "kavel/copypaste/retarget_reference.h"
-#include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/structure/own_figure.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
@@ -29,6 +28,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/kept_posture.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/engine/structure/own_figure.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/plugin/command_texts.h"
@@ -55,8 +55,10 @@ bool IsKeyedOnLayer(const SkeletonRecord& record, int part) {
 // A flag tells how the keys of its layer are read. It changes only where new ones are made.
 void SetFlags(KavMaster& master, SkeletonRecord& record, bool on) {
     for (int part : kLimbs) {
-        const bool isMarked = on && StateOf(master, part), isRekeyed = isMarked && &record == master.records.record;
-        if (isRekeyed || !IsKeyedOnLayer(record, part)) GetLimbRecordOfPart(record, part)->retargetState = isMarked;
+        const bool isMarked = on && StateOf(master, part),
+                   isRekeyed = isMarked && &record == master.records.record;
+        if (isRekeyed || !IsKeyedOnLayer(record, part))
+            GetLimbRecordOfPart(record, part)->retargetState = isMarked;
     }
 }
 

@@ -3,7 +3,7 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"

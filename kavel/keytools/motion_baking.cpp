@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "kavel/engine/clips/transition_feet.h"
-#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"

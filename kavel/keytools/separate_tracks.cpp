@@ -4,8 +4,8 @@
 #include <cmath>
 #include <vector>
 
-#include "kavel/engine/editing/part_rekeying.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/keying/part_rekeying.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

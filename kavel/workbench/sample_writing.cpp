@@ -2,7 +2,7 @@
 // places.
 #include <algorithm>
 
-#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/keytools/limb_anchors.h"
 #include "kavel/plugin/controllers/slave_control.h"

@@ -5,7 +5,7 @@
 
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/transition_search.h"
-#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"

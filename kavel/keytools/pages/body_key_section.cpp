@@ -1,6 +1,6 @@
 // The section for how the body falls and lands: values of the centre of mass's keys.
 #include "kavel/keytools/pages/body_key_section.h"
-#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/pages/key_info_sections.h"
 #include "kavel/keytools/pages/key_info_selection.h"

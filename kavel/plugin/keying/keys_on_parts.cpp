@@ -7,9 +7,9 @@
 
 #include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/gait/key_posers.h"
-#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
-#include "kavel/engine/gait/legs/standing_feet.h"
+#include "kavel/engine/keying/key_setting.h"
+#include "kavel/engine/keying/standing_feet.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"

@@ -6,9 +6,9 @@
 #include <utility>
 
 #include "kavel/engine/editing/changed_keys.h"
-#include "kavel/engine/editing/prop_hand_switches.h"
 #include "kavel/engine/gait/footstep_key_places.h"
-#include "kavel/engine/gait/legs/standing_feet.h"
+#include "kavel/engine/keying/prop_hand_switches.h"
+#include "kavel/engine/keying/standing_feet.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"

@@ -3,8 +3,8 @@
 #include <optional>
 #include <vector>
 
-#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/part_kinematics.h"

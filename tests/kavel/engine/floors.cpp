@@ -9,7 +9,7 @@
 namespace {
 
 // The lowest first. Each may use itself and those below.
-constexpr const char* kFloors[] = {"math", "keys", "rig", "posture", "structure", "gait", "editing", "clips"};
+constexpr const char* kFloors[] = {"math", "keys", "rig", "posture", "structure", "gait", "keying", "editing", "clips"};
 
 int FloorOf(const std::string& folder) {
     return int(std::find(std::begin(kFloors), std::end(kFloors), folder) - std::begin(kFloors));

@@ -3,7 +3,7 @@
 
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/posture_arithmetic.h"

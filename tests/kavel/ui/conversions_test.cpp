@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/leg_length.h"

@@ -5,7 +5,7 @@
 #include <random>
 
 #include "kavel/curves/shown_values.h"
-#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_tracks.h"

@@ -1,9 +1,9 @@
 #include "kavel/engine/posture/prop_keys.h"
-#include "kavel/engine/editing/prop_hand_switches.h"
+#include "kavel/engine/keying/prop_hand_switches.h"
 
 #include <gtest/gtest.h>
 
-#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"

@@ -1,7 +1,7 @@
 // Every edit of a rig can be undone and redone any number of times, and given up without a trace.
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"

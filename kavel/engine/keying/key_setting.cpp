@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keying/key_setting.h"
 
 #include <algorithm>
 #include <optional>

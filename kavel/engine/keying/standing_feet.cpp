@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/legs/standing_feet.h"
+#include "kavel/engine/keying/standing_feet.h"
 
 #include <cmath>
 

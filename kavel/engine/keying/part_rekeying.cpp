@@ -1,11 +1,11 @@
-#include "kavel/engine/editing/part_rekeying.h"
+#include "kavel/engine/keying/part_rekeying.h"
 
 #include <algorithm>
 #include <tuple>
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"

@@ -1,9 +1,9 @@
-#include "kavel/engine/editing/prop_hand_switches.h"
+#include "kavel/engine/keying/prop_hand_switches.h"
 
 #include <algorithm>
 #include <vector>
 
-#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"

@@ -7,7 +7,7 @@
 #include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
