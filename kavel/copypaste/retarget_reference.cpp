@@ -6,8 +6,8 @@
 #include "kavel/copypaste/retarget_reference.h"
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/editing/former_figure.h"
+#include "kavel/engine/editing/free_form.h"
 #include "kavel/engine/editing/other_figure.h"
-#include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -114,7 +114,7 @@ static void AdoptAnimation(KavMaster& rig, const SkeletonRecord& reference) {
     CopyXtraTracks(record, reference);
     for (int limb : kLimbs) LetGoOfOthersObject(rig, *GetLimbRecordOfPart(reference, limb), limb);
     record.freeForm = reference.freeForm;
-    if (!reference.freeForm) InsertMidStepLegKeys(record);
+    if (!reference.freeForm) PoseWithoutFootsteps(record);
     record.freeForm = record.footsteps.allFreeForm = 1;
     HangPropsOnParents(record);
     FitChainKeys(record);

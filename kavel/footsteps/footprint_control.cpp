@@ -6,7 +6,6 @@
 
 #include "kavel/engine/editing/footstep_changes.h"
 #include "kavel/engine/editing/former_figure.h"
-#include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -77,7 +76,7 @@ void Assign(BitArray& bits, int i, bool on) {
 bool HasPossibleTimes(const FootprintTrack& track) {
     if (track.AreSideListsValid()) return true;
     FootprintTrack onFrames = track;
-    SnapFootstepTimes(onFrames);
+    onFrames.SnapTimes();
     return onFrames.AreSideListsValid();
 }
 

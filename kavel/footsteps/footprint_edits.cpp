@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "kavel/engine/editing/footstep_changes.h"
-#include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -175,7 +174,7 @@ FootprintControl::Outcome FootprintControl::FollowTimes(const UnfinishedEdit& ed
         return Outcome::Refused;
     }
     FootprintTrack& track = *Track();
-    SnapFootstepTimes(track);  // keys of the motion lie on whole frames, and have to fit in between
+    track.SnapTimes();  // keys of the motion lie on whole frames, and have to fit in between
     if (!CheckFootstepSides(*master, OF_EDIT)) return Outcome::Refused;
     track.StoreFreeFormPeriods();
     ChangedFootsteps changed = edit.isRangeComplete ? edit.changed : WidenToFormerPlaces(edit.changed);
@@ -191,7 +190,7 @@ void FootprintControl::FollowWritten(bool areTimesChanged) {
     if (record.freeForm || !ShrinkToActive(record.footsteps, written)) return;
     if (areTimesChanged) {
         const LayersCopy unfollowed(record);
-        SnapFootstepTimes(record.footsteps);
+        record.footsteps.SnapTimes();
         if (!ApplyTimes(written, {}))
             master->records.record = &CopyAllLayers(record, *unfollowed.current);
     }

@@ -2,8 +2,8 @@
 #include <vector>
 
 #include "kavel/copypaste/retargeting.h"
-#include "kavel/engine/gait/footsteps_from_keys.h"
-#include "kavel/engine/structure/own_figure.h"
+#include "kavel/engine/editing/changed_keys.h"
+#include "kavel/engine/editing/former_figure.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -11,8 +11,8 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/engine/structure/own_figure.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/engine/editing/former_figure.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/mocap/mocap_import.h"

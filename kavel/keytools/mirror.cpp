@@ -6,7 +6,6 @@
 
 #include "kavel/copypaste/track_copies.h"
 #include "kavel/engine/editing/placed_motion.h"
-#include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
@@ -109,7 +108,7 @@ void MirrorKeys(KavMaster& rig, SkeletonRecord& record) {
     for (int limb : kLimbs) CopyPartTrack(record, *original, limb, true, &rig);
     MirrorPosesWithoutKeys(record, *original);
     FreeUnkeyedLimbs(record);
-    RegenerateLegFootstepKeys(record);
+    HoldPlacedFeet(record);
 }
 
 float HeadingOf(const Matrix& centre) {

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "kavel/engine/clips/transition_feet.h"
-#include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -26,6 +25,7 @@
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "kavel/engine/structure/resolved_limb_keys.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mocap/key_reduction.h"

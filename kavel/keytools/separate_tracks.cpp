@@ -4,7 +4,7 @@
 #include <cmath>
 #include <vector>
 
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/keying/part_rekeying.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"

@@ -9,9 +9,8 @@
 
 #include "kavel/engine/editing/captures.h"
 #include "kavel/engine/editing/motion_ranges.h"
-#include "kavel/engine/gait/key_posers.h"
-#include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -193,10 +192,8 @@ class Conversion {
     bool BakeMotionFile() {
         BakeOptions everyFrame;
         everyFrame.keyEveryFrame = true;
-        const bool isOnFootsteps = !source->freeForm;
         const int end = source->horizontalKeys.track->GetLastKeyTime();
         if (!BakeMotionSourceToKeys(*source, master, *source, 0, end, everyFrame)) return false;
-        if (!isOnFootsteps) InsertMidStepLegKeys(*source);
         source->footsteps.Clear();
         SetFreeForm(*source, true);
         const int loops = CountLoops(source->motionEndFrame / frame + 1);
@@ -296,7 +293,13 @@ class Conversion {
         StoreLinkDimensions(*master.evaluation.postMatrices, rig);
     }
 
-    void TellPosers() { import.sourceIsMotionFile ? ForgetPosers(rig) : TellRecorded(rig); }
+    // No animator posed what somebody did. Files don't tell.
+    void TellPosers() {
+        const PosedBy poser = import.sourceIsMotionFile ? PosedBy::Unknown : PosedBy::Recording;
+        ForEachKeyList(rig, [poser](auto& list) {
+            for (Key& key : list.track->keys.EditAll()) key.posedBy = poser;
+        });
+    }
 
     MocapImport& import;
     KavMaster& master;

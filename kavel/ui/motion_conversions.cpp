@@ -5,7 +5,6 @@
 #include <memory>
 
 #include "kavel/engine/editing/free_form.h"
-#include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/rig/footstep_search.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"

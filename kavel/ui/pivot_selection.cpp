@@ -5,12 +5,12 @@
 #include <numbers>
 #include <vector>
 
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
-#include "kavel/engine/posture/limbs/planted_pivot.h"
+#include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/math/host_points.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
+#include "kavel/engine/posture/limbs/planted_pivot.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"

@@ -7,7 +7,6 @@
 #include "kavel/curves/shown_values.h"
 #include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/editing/footstep_update.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/limbs/limb_key_evaluation.h"

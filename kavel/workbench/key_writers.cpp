@@ -5,7 +5,6 @@
 
 #include "kavel/curves/shown_values.h"
 #include "kavel/engine/editing/changed_keys.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/key_records.h"

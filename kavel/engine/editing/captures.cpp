@@ -10,7 +10,6 @@
 #include "kavel/engine/gait/legs/feet_on_footsteps.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
-#include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/link_transforms.h"
@@ -22,6 +21,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/resolved_limb_keys.h"
 #include "kavel/engine/structure/work_records.h"
 #include "platform/host/base/matrix3.h"
 #include "platform/host/core/scene_time.h"
@@ -62,7 +62,7 @@ static void StandAsInSecondFrame(SkeletonRecord& capture) {
 }
 
 void MarkKeysOfFootsteps(SkeletonRecord& capture) {
-    BuildFootstepMotionInScratch(capture);
+    BuildFootstepMotionInScratch(capture);  // where this has keys, the capture keeps its own
     StampFootstepPhasesIntoKeys(capture, capture.footsteps, true);
     StandAsInSecondFrame(capture);
 }

@@ -12,12 +12,16 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/gait/settled_motion.h"
 #include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/limbs/limb_target.h"
+#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/own_figure.h"
 
 namespace kavel {
@@ -64,7 +68,7 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const FootstepSe
     footsteps.SaveTransitions();
     if (!mayGoBack) RecordKeyFootstepPhases(record);
     ApplyFootstepChanges(record, {.last = footsteps.count - 1, .bodyStays = true});
-    FollowBodyKeys(record);
+    FollowBodyKeys(record);  // once more: the first time doesn't settle it wholly
     if (footsteps.GetEndTime() >= former.GetEndTime()) return;
     const ChangedStrides closed = FindClosedStrides(former, footsteps);
     if (closed.closesGap) RenewGait(record, closed);
@@ -112,6 +116,47 @@ void NoteNewKeys(SkeletonRecord& record, const std::array<KeyTrack, 2>& formerLe
                [&](int key) { StoreVerticalKeyHeights(record, key, key); });
     RefitComKeysToFootsteps(record);
     RecordKeyFootstepPhases(record);
+}
+
+void LetGoOfIKObject(SkeletonRecord& record, int part, bool hasNext) {
+    ClearLimbObjectSpaceKeys(record, part);
+    if (record.freeForm || record.layerBelow || !IsLegGroupPartId(part)) return;
+    if (!hasNext) RegenerateLegFootstepKeys(record);
+    UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+}
+
+void UpdateFootstepsAfterTrackEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
+                                   const std::vector<int>& parts) {
+    if (record.freeForm || record.footsteps.count == 0 || record.footsteps.HasInactiveFootsteps()) return;
+    bool feetMove = false, hipsMove = false;
+    for (int part : parts) {
+        const KeyTrack* track = GetPartKeyTrack(record, part);
+        const bool isOtherWay = IsBodyTrackPartId(part) && track && track->GetNumKeys() > 0;
+        feetMove |= IsLegGroupPartId(part) || isOtherWay;
+        hipsMove |= part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part);
+    }
+    if (feetMove) {
+        UpdateAnimationAfterFootstepEdit(record, search, true);
+    } else if (hipsMove) {
+        RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
+    }
+    UpdateActiveFootsteps(record);
+}
+
+void StoreEditedLimbKey(SkeletonRecord& record, LimbRecord& limb, int key) {
+    if (!IsLegLimb(limb)) return;
+    const int side = &limb == &record.legs[1];
+    const bool followsFootsteps =
+        !record.freeForm && !record.layerBelow && !record.footsteps.sideLists[side].empty();
+    if (followsFootsteps && !IsHeldByIKObject(limb, limb.keys.records[key]))
+        StoreLegKeyOnFootsteps(record, side, key);
+}
+
+void RemoveImpossibleKeys(SkeletonRecord& record, const Interval& usable) {
+    ForEachKeyList(record, [&usable](auto& list) {
+        if (list.track) list.DeleteInvalidKeys(usable.Start(), usable.End(), true);
+    });
+    RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
 }
 
 }  // namespace kavel

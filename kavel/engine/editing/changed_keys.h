@@ -4,11 +4,15 @@
 
 #include <array>
 #include <optional>
+#include <vector>
+
+class Interval;
 
 namespace kavel {
 
 struct FootstepSearchSettings;
 struct KeyTrack;
+struct LimbRecord;
 struct SkeletonRecord;
 
 // Keys that move the body or the feet were dragged in time: footsteps come and go with them.
@@ -31,5 +35,22 @@ void FollowPastedKeys(SkeletonRecord& record, int part, int from, int to);
 // Keys were thinned out, and others set where the motion needs them: these lie on the footsteps as the rest.
 void NoteNewKeys(SkeletonRecord& record, const std::array<KeyTrack, 2>& formerLegs,
                  const KeyTrack& formerHeights);
+
+// The limb no longer follows its IK object, but the next one or none. No key holds it any more; without an
+// object a foot is held by its footsteps again.
+void LetGoOfIKObject(SkeletonRecord& record, int part, bool hasNext);
+
+// Run it after these parts got other tracks, or none. Only where the feet or their way have changed footsteps
+// are found anew: all others stay as the user laid them, and so do those that have no motion yet, or whose
+// body has no way any more.
+void UpdateFootstepsAfterTrackEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
+                                   const std::vector<int>& parts);
+
+// After an edit of the key itself. Arms, free motions, layers and feet that an object holds follow no
+// footsteps.
+void StoreEditedLimbKey(SkeletonRecord& record, LimbRecord& limb, int key);
+
+// Keys outside of that time go, and those that are out of order.
+void RemoveImpossibleKeys(SkeletonRecord& record, const Interval& usable);
 
 }  // namespace kavel

@@ -2,7 +2,6 @@
 
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/posture/limbs/hand_foot_pose.h"
@@ -36,7 +35,6 @@ void FollowCollapsedLayer(SkeletonRecord& record, const FootstepSearchSettings& 
     UpdateVerticalKeysAndLegReach(record, 0, record.motionEndFrame);
     UpdateAnimationAfterFootstepEdit(record, search, true);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
-    RecordKeyFootstepPhases(record);
 }
 
 }  // namespace kavel

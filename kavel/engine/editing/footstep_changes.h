@@ -12,7 +12,7 @@
 //
 // So keys that were edited have to note their places before they follow, or the edit is put back. When
 // footsteps were edited, keys have noted theirs before that, and only follow: by new notes the body would
-// stay where it was.
+// stay where it was. Some note once more in the end, where the keys have come to lie.
 #pragma once
 
 namespace kavel {

@@ -9,7 +9,6 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/legs/feet_on_footsteps.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"

@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -18,6 +19,17 @@
 namespace kavel {
 
 constexpr float kNearGround = 1e-3f;  // of a leg's length
+
+void WalkWithoutFootsteps(SkeletonRecord& record) {
+    InsertMidStepLegKeys(record);
+    RegenerateLegFootstepKeys(record);
+    record.footsteps.Clear();
+}
+
+void PoseWithoutFootsteps(SkeletonRecord& record) {
+    InsertMidStepLegKeys(record);
+    record.footsteps.Clear();
+}
 
 bool WalkOnFoundFootsteps(SkeletonRecord& record, SkeletonRecord& motion,
                           const FootstepSearchSettings& search, bool flattens) {

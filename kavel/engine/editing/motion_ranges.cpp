@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/editing/footstep_update.h"
 #include "kavel/engine/editing/merged_keys.h"
 #include "kavel/engine/editing/paired_key_lists.h"

@@ -12,10 +12,12 @@
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
 #include "kavel/engine/gait/settled_motion.h"
+#include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keying/prop_hand_switches.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -29,6 +31,7 @@
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/keyed_footsteps.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -351,6 +354,7 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
                               scaleAll ? HeightOf::LegLengths : HeightOf::LegLengthsWithinReach);
     KeepWantedHeights(record, wantedHeights);
     AdaptLegKeysToFootsteps(record, 0, INT_MAX);  // from the new heights
+    UpdateKeyFootstepPhases(record);  // those of pasted keys may be of other footsteps
     if (DoFeetStandElsewhere(record, former)) UpdateFootstepsFromLegKeys(record);
 
     // What came of it is where the keys lie from now on.
@@ -379,6 +383,11 @@ void FollowNewFeet(SkeletonRecord& record, const FormerFigure& former) {
     }
     KeepSolesOnFootsteps(record, former);
     UpdateFootstepMotion(record);
+}
+
+void SwayNewTail(SkeletonRecord& record) {
+    if (GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
+        GenerateTailSwayKeys(record);
 }
 
 }  // namespace kavel

@@ -23,7 +23,10 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
 // Footsteps and the keys on them.
 void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                                   bool zeroFootHeight);
-// The same where legs of one length only got other feet or joints, or the body another centre.
+// The same where legs and soles kept their sizes, and only joints or the body's centre lie elsewhere.
 void FollowNewFeet(SkeletonRecord& record, const FormerFigure& former);
+
+// A tail that the former figure didn't have sways on its way.
+void SwayNewTail(SkeletonRecord& record);
 
 }  // namespace kavel

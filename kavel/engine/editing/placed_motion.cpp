@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/gait/legs/limb_key_solving.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/kept_posture.h"
 
@@ -29,12 +30,16 @@ void NoteReadKeys(SkeletonRecord& record) {
     StoreLegKeysOnFootsteps(record);
 }
 
-void FollowReadFootsteps(SkeletonRecord& record) {
+void NoteKeysOfScene(SkeletonRecord& record) {
     if (record.freeForm || record.footsteps.count == 0) return;
     const KeptPosture posture(record);  // parts without keys have no other
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeysAndLegReach(record, 0, INT_MAX);
     NoteReadKeys(record);
+}
+
+void HoldPlacedFeet(SkeletonRecord& record) {
+    RegenerateLegFootstepKeys(record);
 }
 
 }  // namespace kavel

@@ -13,6 +13,9 @@ void NotePlaces(SkeletonRecord& record);  // or the legs have other keys, too
 // It was read: where the body is beside its way was stored with it.
 void NoteReadKeys(SkeletonRecord& record);
 // The same for a rig of a scene, whose way may be another one by now.
-void FollowReadFootsteps(SkeletonRecord& record);
+void NoteKeysOfScene(SkeletonRecord& record);
+
+// Feet that stand elsewhere now, in whatever motion, are held there.
+void HoldPlacedFeet(SkeletonRecord& record);
 
 }  // namespace kavel

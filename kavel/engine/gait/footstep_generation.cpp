@@ -262,7 +262,7 @@ static void FlattenSummits(VerticalKeyList& list) {
 void GenerateFootstepAnimation(SkeletonRecord& record) {
     const SuspendedAdaptLocks unlocked;
     FootprintTrack& track = record.footsteps;
-    SnapFootstepTimes(track);
+    track.SnapTimes();
     if (track.count > 0) record.motionStartFrame = track.GetStartTime();
     track.timeBase = GetTicksPerFrame();
     track.StoreEndTime(record);

@@ -15,6 +15,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
+#include "kavel/engine/rig/keyed_footsteps.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/own_figure.h"
 
@@ -104,9 +105,9 @@ void SnapFootstepsAndKeys(SkeletonRecord& record) {
     track = GetKeyedFootsteps(record);
     RecordKeyFootstepPhases(record);
     track.SaveTransitions();
-    SnapFootstepTimes(track);
+    track.SnapTimes();
     if (!record.freeForm && track.count > 0) ApplyKeyFootstepPhases(record);
-    SnapFootstepTimes(all);
+    all.SnapTimes();
     track = std::move(all);
     track.Rebuild();
     track.StoreEndTime(record);

@@ -198,20 +198,4 @@ int RetimedFootsteps::TimeOf(double formerTime) const {
     return isBack ? frame : time;
 }
 
-void SnapFootstepTimes(FootprintTrack& track) {
-    const int frame = GetTicksPerFrame();
-    for (StepList& steps : track.sideLists) {
-        int lastEnd = -frame, lastEndBefore = -frame;
-        for (StepEntry& step : steps) {
-            const int start = step.start, end = step.End();
-            step.start = RoundToFrame(start);
-            if (start > lastEndBefore) step.start = std::max(step.start, lastEnd + frame);
-            step.duration = RoundToFrame(end) - step.start;
-            if (end - start > frame) step.duration = std::max(step.duration, 2 * frame);
-            lastEnd = step.End();
-            lastEndBefore = end;
-        }
-    }
-}
-
 }  // namespace kavel

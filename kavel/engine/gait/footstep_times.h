@@ -52,8 +52,4 @@ class RetimedFootsteps {
     std::vector<Event> events;  // each later than the one before, formerly and now
 };
 
-// To whole frames, as footsteps made at another frame rate need it. What lasts for more than one frame then
-// does for two, and feet that were off the ground between two steps still are.
-void SnapFootstepTimes(FootprintTrack& track);
-
 }  // namespace kavel

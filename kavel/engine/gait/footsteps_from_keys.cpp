@@ -271,24 +271,6 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
 }
 
-void UpdateFootstepsAfterTrackEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
-                                   const std::vector<int>& parts) {
-    if (record.freeForm || record.footsteps.count == 0 || record.footsteps.HasInactiveFootsteps()) return;
-    bool feetMove = false, hipsMove = false;
-    for (int part : parts) {
-        const KeyTrack* track = GetPartKeyTrack(record, part);
-        const bool isOtherWay = IsBodyTrackPartId(part) && track && track->GetNumKeys() > 0;
-        feetMove |= IsLegGroupPartId(part) || isOtherWay;
-        hipsMove |= part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part);
-    }
-    if (feetMove) {
-        UpdateAnimationAfterFootstepEdit(record, search, true);
-    } else if (hipsMove) {
-        RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
-    }
-    UpdateActiveFootsteps(record);
-}
-
 void UpdateActiveFootsteps(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
     for (int i = 0; i < track.count; ++i) track.keyedSteps.Clear(i);

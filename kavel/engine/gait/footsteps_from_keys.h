@@ -20,12 +20,6 @@ bool DoLegKeysFitFootsteps(SkeletonRecord& record);
 void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
                                       bool force);
 
-// Run it after these parts got other tracks, or none. Only where the feet or their way have changed footsteps
-// are found anew: all others stay as the user laid them, and so do those that have no motion yet, or whose
-// body has no way any more.
-void UpdateFootstepsAfterTrackEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
-                                   const std::vector<int>& parts);
-
 // Which footsteps have leg keys of their own.
 void UpdateActiveFootsteps(SkeletonRecord& record);
 

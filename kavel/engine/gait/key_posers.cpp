@@ -109,24 +109,6 @@ void TellPosed(SkeletonRecord& record, int part, int key) {
              record.layerBelow || isBetweenFootsteps ? PosedBy::Unknown : PosedBy::Animator);
 }
 
-void TellHeld(SkeletonRecord& record, int part, int time) {
-    if (IsLegGroupPartId(part) || IsBodyTrackPartId(part)) return;
-    const KeyTrack* track = GetPartKeyTrack(record, part);
-    if (track && track->HasKeyAtTime(time)) TellPosed(record, part, track->FindKeyAtOrBeforeTime(time));
-}
-
-void TellRecorded(SkeletonRecord& record) {
-    ForEachKeyList(record, [](auto& list) {
-        for (Key& key : list.track->keys.EditAll()) key.posedBy = PosedBy::Recording;
-    });
-}
-
-void ForgetPosers(SkeletonRecord& record) {
-    ForEachKeyList(record, [](auto& list) {
-        for (Key& key : list.track->keys.EditAll()) key.posedBy = PosedBy::Unknown;
-    });
-}
-
 void ForgetPosersBesideFootsteps(SkeletonRecord& record) {
     constexpr int kGettingUp = 5 * kGaitFrame;
     const FootprintTrack& footsteps = record.footsteps;

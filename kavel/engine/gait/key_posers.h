@@ -33,16 +33,6 @@ bool IsPosedAnew(SkeletonRecord& record, int part, int time);
 // An animator gave the key another pose.
 void TellPosed(SkeletonRecord& record, int part, int key);
 
-// An animator set a new key by hand. That holds the pose also where it is as it was: he may pose the part
-// beside it before or later. Legs and the body itself go on following their footsteps.
-void TellHeld(SkeletonRecord& record, int part, int time);
-
-// Of a capture: no animator posed what somebody did.
-void TellRecorded(SkeletonRecord& record);
-
-// Of a motion from a file.
-void ForgetPosers(SkeletonRecord& record);
-
 // Of a rig that was posed freely and has footsteps now. Who falls, lies or gets up between or behind these
 // does nothing of that where he walks later.
 void ForgetPosersBesideFootsteps(SkeletonRecord& record);

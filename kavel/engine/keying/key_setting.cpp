@@ -9,6 +9,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/settled_motion.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -148,6 +149,12 @@ void KeysSetTogether::AddFollowUp(int part, int time, FollowUp followUp) {
 
 void FollowBodyKey(SkeletonRecord& record, int part, int key, LinkTrackSet linkTracks) {
     FollowKey(record, part, linkTracks, GetPartKeyTrack(record, part)->keys[key].time);
+}
+
+void TellHeld(SkeletonRecord& record, int part, int time) {
+    if (IsLegGroupPartId(part) || IsBodyTrackPartId(part)) return;
+    const KeyTrack* track = GetPartKeyTrack(record, part);
+    if (track && track->HasKeyAtTime(time)) TellPosed(record, part, track->FindKeyAtOrBeforeTime(time));
 }
 
 }  // namespace kavel

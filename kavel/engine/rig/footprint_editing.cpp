@@ -249,4 +249,20 @@ bool FootprintTrack::SpliceRange(const FootprintTrack& base, int index, Footprin
     return true;
 }
 
+void FootprintTrack::SnapTimes() {
+    const int frame = GetTicksPerFrame();
+    for (StepList& steps : sideLists) {
+        int lastEnd = -frame, lastEndBefore = -frame;
+        for (StepEntry& step : steps) {
+            const int start = step.start, end = step.End();
+            step.start = RoundToFrame(start);
+            if (start > lastEndBefore) step.start = std::max(step.start, lastEnd + frame);
+            step.duration = RoundToFrame(end) - step.start;
+            if (end - start > frame) step.duration = std::max(step.duration, 2 * frame);
+            lastEnd = step.End();
+            lastEndBefore = end;
+        }
+    }
+}
+
 }  // namespace kavel

@@ -70,6 +70,9 @@ struct FootprintTrack {
     bool GetTimeRange(int* start, int* end) const;    // false, and 0 to 0, without footsteps
     void StoreEndTime(SkeletonRecord& record) const;  // as the end of its motion
     void RescaleTimes();                              // from timeBase to the host's ticks per frame
+    // To whole frames, as footsteps made at another frame rate need it. What lasts for more than one frame then
+    // does for two, and feet that were off the ground between two steps still are.
+    void SnapTimes();
     void NextStartAfter(int* time) const;             // moves on to a start, as the user does from key to key
     void PrevStartBefore(int* time) const;
 

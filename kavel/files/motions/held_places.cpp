@@ -3,7 +3,8 @@
 #include <optional>
 #include <utility>
 
-#include "kavel/engine/gait/legs/limb_key_solving.h"
+#include "kavel/engine/editing/former_figure.h"
+#include "kavel/engine/editing/placed_motion.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
@@ -14,7 +15,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
-#include "kavel/engine/editing/former_figure.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 
@@ -93,7 +93,7 @@ void HeldPlaces::Fit(SkeletonRecord& record, bool scaleAll) const {
         PointToHostAxes(place);
         record.props[prop].keys.records.Edit(key).points[0] = place;
     }
-    if (plantsFeet_) RegenerateLegFootstepKeys(record);
+    if (plantsFeet_) HoldPlacedFeet(record);
 }
 
 }  // namespace kavel

@@ -3,7 +3,6 @@
 #include "kavel/engine/editing/former_figure.h"
 #include "kavel/engine/editing/other_figure.h"
 #include "kavel/engine/editing/placed_motion.h"
-#include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -49,7 +48,7 @@ void RefitMotionToFigure(SkeletonRecord& record, const FormerFigure& former, Kav
                          bool zeroFootHeight) {
     constexpr int FIRST_WITH_LINK_TRACKS = 15;
     const bool getsSway = LacksTailMotion(record);
-    if (getsSway) GenerateTailSwayKeys(record);
+    if (getsSway) SwayNewTail(record);
 
     const float ratio = LegRatio(record, former);
     const bool standsAtZero =

@@ -8,8 +8,8 @@
 #include <utility>
 
 #include "kavel/copypaste/layer_commands.h"
+#include "kavel/engine/editing/free_form.h"
 #include "kavel/engine/editing/motion_ranges.h"
-#include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/euler_values.h"

@@ -3,8 +3,7 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/editing/changed_keys.h"
-#include "kavel/engine/gait/body/footstep_com_keys.h"
-#include "kavel/engine/gait/key_posers.h"
+#include "kavel/engine/keying/carried_pose.h"
 #include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -268,21 +267,6 @@ void KavSlaveControl::AddNewKey(int t, unsigned flags) {
     TellKeysEdited(*this);
 }
 
-// Where feet stand is up to the footsteps. A copied leg brings its pose along, not the place that held it.
-static void FitToFootsteps(SkeletonRecord& record, int part, int from, int to) {
-    if (IsFreeFormAtTime(record, to)) return;
-    const FootprintTrack& track = record.footsteps;
-    LimbRecord& leg = *GetLimbRecordOfPart(record, part);
-    const int side = &leg == &record.legs[0] ? 0 : 1;
-    const auto stands = [&](int time) { return track.GetPhaseAt(side, time) != InAir; };
-    if (!stands(to)) {
-        leg.current.ikBlend = leg.current.ikSpace = leg.current.ikJoinedPivot = 0;
-    } else if (!stands(from) || track.GetFootstepIndexAt(side, from) != track.GetFootstepIndexAt(side, to)) {
-        EvaluatePosture(record, to);
-        RunForwardKinematics(record, true);
-    }
-}
-
 void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
     const NodeKeys keys(*this);
     if (!keys || !MayEditKeys(*this) || IsMotionFromClips(*master) || !MayKeyPart(*master, part, to, true))
@@ -292,13 +276,7 @@ void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
     if (HasNoFootsteps(*master)) EnterFreeForm(*master);
     {
         const KeptPosture shown(*keys.record);
-        EvaluatePosture(*keys.record, from);
-        RunForwardKinematics(*keys.record, true);
-        if (IsLegGroupPartId(part)) FitToFootsteps(*keys.record, part, from, to);
-        // The body would go back to where it was then, while the feet stay on their footsteps.
-        const bool isOnFootsteps =
-            !IsFreeFormAtTime(*keys.record, from) || !IsFreeFormAtTime(*keys.record, to);
-        if (IsBodyTrackPartId(part) && isOnFootsteps) MoveBodyAlongFootsteps(*keys.record, from, to);
+        CarryPose(*keys.record, part, from, to);
         SetPartKey(*master, to, {part, link});
     }
     TellKeysEdited(*this);

@@ -1,9 +1,9 @@
 // Whether keys and footsteps can be used as they are, and what is done about those that can't.
 #include <string>
 
+#include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/editing/footstep_changes.h"
 #include "kavel/engine/editing/footstep_update.h"
-#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -97,11 +97,7 @@ void TellFootstepFault(int kind) {
 void RemoveInvalidKeys(KavMaster& rig) {
     if (!rig.records.record) return;
     SkeletonRecord& record = *rig.records.record;
-    const Interval usable = UsableTimes(record);
-    ForEachKeyList(record, [&usable](auto& list) {
-        if (list.track) list.DeleteInvalidKeys(usable.Start(), usable.End(), true);
-    });
-    RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
+    RemoveImpossibleKeys(record, UsableTimes(record));
     ForgetPose(rig);
 }
 

@@ -6,8 +6,6 @@
 #include <utility>
 
 #include "kavel/engine/editing/changed_keys.h"
-#include "kavel/engine/gait/key_posers.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keying/standing_feet.h"
 #include "kavel/engine/keys/key_records.h"
@@ -98,7 +96,7 @@ void StoreFeetOnFootsteps(SkeletonRecord& record, const PartFlags& parts, int t)
         const LimbKeyList& keys = record.legs[side].keys;
         if (!HasLimb(parts, kLegOfSide[side]) || !keys.track->HasKeyAtTime(t)) continue;
         const int key = keys.track->FindKeyAtOrBeforeTime(t);
-        if (!IsHeldByIKObject(record.legs[side], keys.records[key])) StoreLegKeyOnFootsteps(record, side, key);
+        StoreEditedLimbKey(record, record.legs[side], key);
     }
 }
 

@@ -1,7 +1,7 @@
 // Buffer mode shows the copied footsteps with their motion on the rig, in place of its own, to be edited. One
 // rig at a time does so, as there is one buffer.
 #include "kavel/plugin/modes/buffer_mode.h"
-#include "kavel/engine/gait/footstep_key_places.h"
+#include "kavel/engine/editing/footstep_changes.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -49,7 +49,7 @@ void TakeMotion(SkeletonRecord& record, const SkeletonRecord& buffer) {
     SyncLinkTrackCounts(record);
 
     track.StoreEndTime(record);
-    RecordKeyFootstepPhases(record);
+    NoteKeyTimes(record);
     record.turnKeys.EnforceQuatContinuity();
     UpdateHorizontalKeyFacing(record.horizontalKeys, record.turnKeys, GetLegLength(record));
     track.Rebuild();

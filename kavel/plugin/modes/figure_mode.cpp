@@ -5,7 +5,6 @@
 
 #include "kavel/engine/editing/former_figure.h"
 #include "kavel/engine/editing/other_figure.h"
-#include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -87,11 +86,6 @@ void HideFootsteps(KavMaster& master) {
 void ShowFootstepsAgain(KavMaster& master) {
     INode* node = master.GetNode(part::Footprints, 0);
     if (node && !master.figure.footstepsHidden) node->SetHidden(false);
-}
-
-void SwayNewTail(SkeletonRecord& record, bool hadTail) {
-    if (!hadTail && GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
-        GenerateTailSwayKeys(record);
 }
 
 // placeChanged: the centre of mass was moved in the figure.
@@ -177,7 +171,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     for (SkeletonRecord* layer : {&base, &record}) FitChainKeys(*layer);
     if (!rig.figure.hadTail && GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
         rig.SetSeparateTracks(part::Tail, 1);
-    SwayNewTail(base, rig.figure.hadTail);
+    if (!rig.figure.hadTail) SwayNewTail(base);
     FitMotionToFigure(rig, base, placeChanged, how.scaleStrides);
     RecomputeAllPropKeyOffsets(base);
     CopyMeasures(record.footsteps, base.footsteps);
@@ -229,7 +223,7 @@ void PropagateFigureToLayers(KavMaster& rig) {
         if (layer.layerBelow) {
             layer.balanceFactor = layer.horizontalCurrent.balanceFactor = 0;
         } else {
-            SwayNewTail(layer, hadTail);  // what lies above adds to it
+            if (!hadTail) SwayNewTail(layer);  // what lies above adds to it
         }
     }
     ForgetPose(rig);

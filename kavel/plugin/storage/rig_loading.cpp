@@ -461,7 +461,7 @@ void RigReader::Finish() {
                         *base);  // before anybody poses it with its extra tracks
     FinishSceneLoad(*base);
     AfterMotionLoadUpdate(master);
-    DeriveFromFootsteps(*base, [this] { FollowReadFootsteps(*base); });
+    DeriveFromFootsteps(*base, [this] { NoteKeysOfScene(*base); });
     master.records.record = &CurrentLayer();
     repair.showsFigure = figureMode != 0;
     repair.showsMix = mixerMode != 0;

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "kavel/engine/editing/changed_keys.h"
-#include "kavel/engine/gait/footstep_key_places.h"
+#include "kavel/engine/editing/footstep_changes.h"
 #include "kavel/engine/keying/prop_hand_switches.h"
 #include "kavel/engine/keying/standing_feet.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -150,7 +150,7 @@ void SettleRetimedKeys(KavMaster& master, int part) {
     if (retimed.clonesPlaced) MakeRotationsContinuous(record);
     if (!record.freeForm)
         retimed.moveFootsteps ? FollowRetimedKeys(record, part, GetMocapImport())
-                              : RecordKeyFootstepPhases(record);
+                              : NoteKeyTimes(record);
     if (record.layerBelow) return;
     for (LimbRecord* limb : retimed.limbs) FollowFormerPivots(record, *limb);
     if (retimed.moveFootsteps) Evaluate(master);

@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
+#include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/posture/link_transforms.h"

@@ -4,7 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/leg_length.h"

@@ -11,7 +11,6 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/keys_beside_poses.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/values_by_time.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -26,6 +25,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/free_form_periods.h"
 #include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/keyed_footsteps.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -165,7 +165,7 @@ void BuildFootstepMotionInScratch(SkeletonRecord& record) {
     CopyStructureAndPosture(scratch, record, true);
     scratch.motionEndFrame = record.motionEndFrame;
     scratch.footsteps.CopyFrom(record.footsteps);
-    scratch.footsteps.allFreeForm = 0;  // that of a rig that is being loaded is set meanwhile
+    scratch.footsteps.allFreeForm = 0;  // captures are in free form until they are on their footsteps
     ClearAllKeyLists(scratch);
     const SuspendedAdaptLocks unlocked;
     scratch.footsteps.makesMotion = true;

@@ -35,9 +35,6 @@ void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key);  // tu
 void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to);
 void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key);  // the same for one
 void StoreLegKeysOnFootsteps(SkeletonRecord& record);  // and for all, on those footsteps that have keys
-// After an edit of the key itself. Arms, free motions, layers and feet that an object holds follow no
-// footsteps.
-void StoreEditedLimbKey(SkeletonRecord& record, LimbRecord& limb, int key);
 // A key that an edit inserts leads where the keys beside it lead, also when the footsteps are changed back.
 void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key);
 void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to);
@@ -47,34 +44,6 @@ void AdaptLegKeyToFootsteps(SkeletonRecord& record, int side, int key);
 // Whether a posed foot that turns about the point on which it stood at the key before turns into the ground:
 // the heel about the toes, or they about it. A foot that was keyed a little too low stays there.
 bool SinksAboutFormerPivot(const LimbRecord& leg, int key, const Point& ownPlace);
-
-// The footsteps that the legs were keyed on. One that was only deactivated still has its keys.
-FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record);
-
-// New footsteps have no part in the motion until they get keys. As long as this lives, the record has only
-// those of its motion.
-class WithoutNewFootsteps {
-  public:
-    explicit WithoutNewFootsteps(SkeletonRecord& record);
-    ~WithoutNewFootsteps();
-    WithoutNewFootsteps(const WithoutNewFootsteps&) = delete;
-    WithoutNewFootsteps& operator=(const WithoutNewFootsteps&) = delete;
-
-    // Changes that all footsteps go along with, the new ones too.
-    template <typename Change>
-    void ChangeAll(const Change& change) {
-        PutBack();
-        change();
-        TakeOut();
-    }
-
-  private:
-    void TakeOut();
-    void PutBack();  // those of the motion where they are by now
-
-    SkeletonRecord& record;
-    std::unique_ptr<FootprintTrack> all;
-};
 
 // After other footsteps came or went, which the footsteps' frames depend on: where and how a foot was keyed
 // on the former ones stays its place, however it was lifted or rolled to fit the body's motion.

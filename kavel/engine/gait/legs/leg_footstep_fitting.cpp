@@ -24,6 +24,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/resolved_limb_keys.h"
 
 namespace kavel {
 
@@ -267,12 +268,6 @@ void InsertMidStepLegKeys(SkeletonRecord& record) {
     release(record.verticalKeys, [](VerticalKeyRecord& key) { key.phase[0] = key.phase[1] = InAir; });
     record.freeForm = record.footsteps.allFreeForm = 1;
     KeyComHeights(record, heights);
-}
-
-void WalkWithoutFootsteps(SkeletonRecord& record) {
-    InsertMidStepLegKeys(record);
-    RegenerateLegFootstepKeys(record);
-    record.footsteps.Clear();
 }
 
 }  // namespace kavel

@@ -16,7 +16,4 @@ void FitLegKeysToFootsteps(SkeletonRecord& record, bool moveFootsteps, bool quic
 void FixLegFootstepKeys(SkeletonRecord& record);
 // The same; the motion is then free of footsteps.
 void InsertMidStepLegKeys(SkeletonRecord& record);
-// The motion goes on in free form: keys hold the feet where the footsteps were.
-void WalkWithoutFootsteps(SkeletonRecord& record);
-
 }  // namespace kavel

@@ -23,27 +23,6 @@ namespace kavel {
 
 namespace {
 
-void ResolveLimbKeys(SkeletonRecord& record, LimbRecord& limb) {
-    LimbKeyList& list = limb.keys;
-    const bool isLeg = IsLegLimb(limb);
-    for (int k = 0; k < int(list.records.size()); ++k) {
-        const int time = list.track->keys[k].time;
-        EvaluatePostureFor(limb, record, time);
-        if (!isLeg) RunForwardKinematics(record, true);
-        const LimbKeyRecord& key = list.records[k];
-        if (HoldsPlace(key)) {
-            ComputeLimbPivotAtTime(record, limb, time);
-            limb.current.pose.orientation = key.pose.orientation;
-            limb.current.pose.rotation = key.pose.rotation;
-        }
-        RefreshLimbEulerValues(limb, limb.current, time);
-        list.SetKey(limb.current, k, list.track->GetAllLinkTracksMask(), isLeg, limb.hasExtraLink);
-    }
-    list.EnforceQuatContinuity();
-    list.EnforceLinkQuatContinuity();
-    UpdateLimbKeyTypes(list);
-}
-
 // A key that held nothing doesn't know what the foot stands on.
 void StandOnLowestPoint(SkeletonRecord& record, LimbRecord& leg, int k) {
     constexpr float kOffGround = 0.01f;  // ankle heights
@@ -105,21 +84,6 @@ void RegenerateLegFootstepKeys(SkeletonRecord& record) {
         leg.keys.EnforceLinkQuatContinuity();
         UpdateLimbKeyTypes(leg.keys);
     }
-}
-
-void LetGoOfIKObject(SkeletonRecord& record, int part, bool hasNext) {
-    ClearLimbObjectSpaceKeys(record, part);
-    if (record.freeForm || record.layerBelow || !IsLegGroupPartId(part)) return;
-    if (!hasNext) RegenerateLegFootstepKeys(record);
-    UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
-}
-
-void ResolveLegKeys(SkeletonRecord& record) {
-    for (LimbRecord& leg : record.legs) ResolveLimbKeys(record, leg);
-}
-
-void ResolveArmKeys(SkeletonRecord& record) {
-    for (LimbRecord& arm : record.arms) ResolveLimbKeys(record, arm);
 }
 
 }  // namespace kavel
