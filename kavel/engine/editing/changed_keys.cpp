@@ -4,7 +4,7 @@
 
 #include "kavel/engine/editing/footstep_changes.h"
 #include "kavel/engine/editing/footstep_update.h"
-#include "kavel/engine/editing/renewed_gait.h"
+#include "kavel/engine/editing/renewal/renewed_gait.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_generation.h"
@@ -12,7 +12,7 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
-#include "kavel/engine/gait/legs/limb_key_solving.h"
+#include "kavel/engine/gait/legs/held_leg_keys.h"
 #include "kavel/engine/gait/settled_motion.h"
 #include "kavel/engine/keying/key_setting.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -94,11 +94,38 @@ void NoteChangedValue(SkeletonRecord& record, int part, int key) {
     TellPosed(record, part, key);
 }
 
+void StoreEditedLimbKey(SkeletonRecord& record, LimbRecord& limb, int key) {
+    if (!IsLegLimb(limb)) return;
+    const int side = &limb == &record.legs[1];
+    const bool followsFootsteps =
+        !record.freeForm && !record.layerBelow && !record.footsteps.sideLists[side].empty();
+    if (followsFootsteps && !IsHeldByIKObject(limb, limb.keys.records[key]))
+        StoreLegKeyOnFootsteps(record, side, key);
+}
+
 void FollowPastedKeys(SkeletonRecord& record, int part, int from, int to) {
     if (part == part::Horizontal)
         UpdateFootstepMotion(record);
     else if ((part == part::Spine || part == part::LeftLeg || part == part::RightLeg) && !record.freeForm)
         RecomputeFootstepMotion(record, false, from, to);
+}
+
+void UpdateFootstepsAfterTrackEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
+                                   const std::vector<int>& parts) {
+    if (record.freeForm || record.footsteps.count == 0 || record.footsteps.HasInactiveFootsteps()) return;
+    bool feetMove = false, hipsMove = false;
+    for (int part : parts) {
+        const KeyTrack* track = GetPartKeyTrack(record, part);
+        const bool isOtherWay = IsBodyTrackPartId(part) && track && track->GetNumKeys() > 0;
+        feetMove |= IsLegGroupPartId(part) || isOtherWay;
+        hipsMove |= part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part);
+    }
+    if (feetMove) {
+        UpdateAnimationAfterFootstepEdit(record, search, true);
+    } else if (hipsMove) {
+        RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
+    }
+    UpdateActiveFootsteps(record);
 }
 
 void NoteNewKeys(SkeletonRecord& record, const std::array<KeyTrack, 2>& formerLegs,
@@ -123,33 +150,6 @@ void LetGoOfIKObject(SkeletonRecord& record, int part, bool hasNext) {
     if (record.freeForm || record.layerBelow || !IsLegGroupPartId(part)) return;
     if (!hasNext) RegenerateLegFootstepKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
-}
-
-void UpdateFootstepsAfterTrackEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
-                                   const std::vector<int>& parts) {
-    if (record.freeForm || record.footsteps.count == 0 || record.footsteps.HasInactiveFootsteps()) return;
-    bool feetMove = false, hipsMove = false;
-    for (int part : parts) {
-        const KeyTrack* track = GetPartKeyTrack(record, part);
-        const bool isOtherWay = IsBodyTrackPartId(part) && track && track->GetNumKeys() > 0;
-        feetMove |= IsLegGroupPartId(part) || isOtherWay;
-        hipsMove |= part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part);
-    }
-    if (feetMove) {
-        UpdateAnimationAfterFootstepEdit(record, search, true);
-    } else if (hipsMove) {
-        RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
-    }
-    UpdateActiveFootsteps(record);
-}
-
-void StoreEditedLimbKey(SkeletonRecord& record, LimbRecord& limb, int key) {
-    if (!IsLegLimb(limb)) return;
-    const int side = &limb == &record.legs[1];
-    const bool followsFootsteps =
-        !record.freeForm && !record.layerBelow && !record.footsteps.sideLists[side].empty();
-    if (followsFootsteps && !IsHeldByIKObject(limb, limb.keys.records[key]))
-        StoreLegKeyOnFootsteps(record, side, key);
 }
 
 void RemoveImpossibleKeys(SkeletonRecord& record, const Interval& usable) {

@@ -29,8 +29,17 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
 // An animator gave a key another value in place. Call one of the above for the motion around it.
 void NoteChangedValue(SkeletonRecord& record, int part, int key);
 
+// The same for the place of a hand or foot, whoever changed it.
+void StoreEditedLimbKey(SkeletonRecord& record, LimbRecord& limb, int key);
+
 // Keys from elsewhere were pasted into a track, between these times.
 void FollowPastedKeys(SkeletonRecord& record, int part, int from, int to);
+
+// These parts got other tracks, or none. Only where the feet or their way have changed footsteps
+// are found anew: all others stay as the user laid them, and so do those that have no motion yet, or whose
+// body has no way any more.
+void UpdateFootstepsAfterTrackEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
+                                   const std::vector<int>& parts);
 
 // Keys were thinned out, and others set where the motion needs them: these lie on the footsteps as the rest.
 void NoteNewKeys(SkeletonRecord& record, const std::array<KeyTrack, 2>& formerLegs,
@@ -39,16 +48,6 @@ void NoteNewKeys(SkeletonRecord& record, const std::array<KeyTrack, 2>& formerLe
 // The limb no longer follows its IK object, but the next one or none. No key holds it any more; without an
 // object a foot is held by its footsteps again.
 void LetGoOfIKObject(SkeletonRecord& record, int part, bool hasNext);
-
-// Run it after these parts got other tracks, or none. Only where the feet or their way have changed footsteps
-// are found anew: all others stay as the user laid them, and so do those that have no motion yet, or whose
-// body has no way any more.
-void UpdateFootstepsAfterTrackEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
-                                   const std::vector<int>& parts);
-
-// After an edit of the key itself. Arms, free motions, layers and feet that an object holds follow no
-// footsteps.
-void StoreEditedLimbKey(SkeletonRecord& record, LimbRecord& limb, int key);
 
 // Keys outside of that time go, and those that are out of order.
 void RemoveImpossibleKeys(SkeletonRecord& record, const Interval& usable);

@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "kavel/engine/editing/footstep_update.h"
-#include "kavel/engine/editing/regenerated_motion.h"
-#include "kavel/engine/editing/renewed_gait.h"
+#include "kavel/engine/editing/renewal/regenerated_motion.h"
+#include "kavel/engine/editing/renewal/renewed_gait.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/body/walks_in_air.h"

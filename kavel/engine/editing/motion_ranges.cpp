@@ -4,8 +4,8 @@
 
 #include "kavel/engine/editing/changed_keys.h"
 #include "kavel/engine/editing/footstep_update.h"
-#include "kavel/engine/editing/merged_keys.h"
-#include "kavel/engine/editing/paired_key_lists.h"
+#include "kavel/engine/editing/renewal/merged_keys.h"
+#include "kavel/engine/editing/renewal/paired_key_lists.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_keys.h"

@@ -5,10 +5,10 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/editing/continued_motion.h"
 #include "kavel/engine/editing/footstep_reshaping.h"
 #include "kavel/engine/editing/footstep_update.h"
-#include "kavel/engine/editing/regenerated_motion.h"
+#include "kavel/engine/editing/renewal/continued_motion.h"
+#include "kavel/engine/editing/renewal/regenerated_motion.h"
 #include "kavel/engine/gait/body/walks_in_air.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"

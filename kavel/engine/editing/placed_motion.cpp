@@ -7,7 +7,7 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
-#include "kavel/engine/gait/legs/limb_key_solving.h"
+#include "kavel/engine/gait/legs/held_leg_keys.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/kept_posture.h"
 

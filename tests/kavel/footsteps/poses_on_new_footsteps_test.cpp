@@ -2,7 +2,7 @@
 #include <array>
 #include <cmath>
 
-#include "kavel/engine/editing/continued_motion.h"
+#include "kavel/engine/editing/renewal/continued_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"

@@ -6,6 +6,7 @@
 
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/core/scene_time.h"
@@ -172,7 +173,9 @@ TEST_F(WalkingRig, StandsAsItWasRecordedBehindARest) {
     run_script(
         "com = (findNode \"Kavel01\").controller\n"
         "kavel.convertToFreeForm com keyPerFrame:true; kavel.convertToFootSteps com keyPerFrame:true");
-    TellRecorded(*rig.records.record);
+    ForEachKeyList(*rig.records.record, [](auto& list) {
+        for (Key& key : list.track->keys.EditAll()) key.posedBy = PosedBy::Recording;
+    });
     const auto countKeys = [this](int step) {
         const StepEntry& stand = Track().EntryOf(step);
         const KeyTrack& keys = *rig.records.record->legs[Track().sides[step]].keys.track;

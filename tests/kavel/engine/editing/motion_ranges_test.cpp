@@ -4,8 +4,8 @@
 
 #include <random>
 
-#include "kavel/engine/editing/continued_motion.h"
-#include "kavel/engine/editing/regenerated_motion.h"
+#include "kavel/engine/editing/renewal/continued_motion.h"
+#include "kavel/engine/editing/renewal/regenerated_motion.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"

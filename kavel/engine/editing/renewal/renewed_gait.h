@@ -5,7 +5,7 @@
 #include <map>
 #include <optional>
 
-#include "kavel/engine/editing/regenerated_motion.h"
+#include "kavel/engine/editing/renewal/regenerated_motion.h"
 #include "kavel/engine/math/vectors.h"
 
 namespace kavel {

@@ -1,4 +1,4 @@
-#include "kavel/engine/gait/legs/limb_key_solving.h"
+#include "kavel/engine/gait/legs/held_leg_keys.h"
 
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/part_key_change.h"

@@ -1,5 +1,6 @@
-// Keys that are set again from the posture at their times leave the motion as it was.
-#include "kavel/engine/gait/legs/limb_key_solving.h"
+// Limb keys that are set again leave the motion as it was, whether they hold the foot or not.
+#include "kavel/engine/gait/legs/held_leg_keys.h"
+#include "kavel/engine/structure/resolved_limb_keys.h"
 
 #include <gtest/gtest.h>
 
@@ -20,9 +21,9 @@
 namespace kavel {
 namespace {
 
-class LimbKeySolving : public ::testing::Test {
+class HeldLegKeys : public ::testing::Test {
   protected:
-    LimbKeySolving() {
+    HeldLegKeys() {
         SetFootsteps(rig_, Walking, 6);
         GenerateFootstepAnimation(rig_);
     }
@@ -53,15 +54,15 @@ class LimbKeySolving : public ::testing::Test {
     SkeletonRecord rig_{true, false};
 };
 
-TEST_F(LimbKeySolving, ResolvedLegKeysGiveTheSameMotion) {
+TEST_F(HeldLegKeys, ResolvedLegKeysGiveTheSameMotion) {
     ExpectSameMotionAfter(ResolveLegKeys);
 }
 
-TEST_F(LimbKeySolving, ResolvedArmKeysGiveTheSameMotion) {
+TEST_F(HeldLegKeys, ResolvedArmKeysGiveTheSameMotion) {
     ExpectSameMotionAfter(ResolveArmKeys);
 }
 
-TEST_F(LimbKeySolving, FootstepKeysAreHeldWhereTheFootIs) {
+TEST_F(HeldLegKeys, FootstepKeysAreHeldWhereTheFootIs) {
     // As if the legs had been posed without being held. Their pivots have never been set.
     std::vector<Point> posed[2];
     for (int side = 0; side < 2; ++side)
@@ -90,7 +91,7 @@ TEST_F(LimbKeySolving, FootstepKeysAreHeldWhereTheFootIs) {
     }
 }
 
-TEST_F(LimbKeySolving, FootstepsKeepTheirOrderWhenLegKeysKeepTheirs) {
+TEST_F(HeldLegKeys, FootstepsKeepTheirOrderWhenLegKeysKeepTheirs) {
     const std::vector<GaitTransition> gait = rig_.footsteps.transitions;
     UpdateAnimationAfterFootstepEdit(rig_, {}, false);
     ASSERT_EQ(rig_.footsteps.transitions.size(), gait.size());
@@ -98,7 +99,7 @@ TEST_F(LimbKeySolving, FootstepsKeepTheirOrderWhenLegKeysKeepTheirs) {
         EXPECT_EQ(rig_.footsteps.transitions[i].support, gait[i].support);
 }
 
-TEST_F(LimbKeySolving, FootstepsMoveToWhereTheFeetAre) {
+TEST_F(HeldLegKeys, FootstepsMoveToWhereTheFeetAre) {
     std::vector<Point> before = rig_.footsteps.positions;
     UpdateFootstepsFromLegKeys(rig_);
     for (int i = 0; i < rig_.footsteps.count; ++i)

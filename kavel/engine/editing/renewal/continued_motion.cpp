@@ -1,9 +1,9 @@
-#include "kavel/engine/editing/continued_motion.h"
+#include "kavel/engine/editing/renewal/continued_motion.h"
 
 #include <algorithm>
 
 #include "kavel/engine/editing/footstep_update.h"
-#include "kavel/engine/editing/paired_key_lists.h"
+#include "kavel/engine/editing/renewal/paired_key_lists.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/euler_values.h"

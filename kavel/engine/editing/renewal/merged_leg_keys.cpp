@@ -1,4 +1,4 @@
-#include "kavel/engine/editing/merged_leg_keys.h"
+#include "kavel/engine/editing/renewal/merged_leg_keys.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/editing/merged_keys.h"
+#include "kavel/engine/editing/renewal/merged_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/limb_record.h"
 #include "platform/host/core/scene_time.h"

@@ -1,4 +1,4 @@
-#include "kavel/engine/editing/renewed_gait.h"
+#include "kavel/engine/editing/renewal/renewed_gait.h"
 
 #include <algorithm>
 #include <array>
@@ -7,7 +7,7 @@
 #include <optional>
 #include <vector>
 
-#include "kavel/engine/editing/regenerated_motion.h"
+#include "kavel/engine/editing/renewal/regenerated_motion.h"
 #include "kavel/engine/gait/body/body_key_lists.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/generated_angles.h"

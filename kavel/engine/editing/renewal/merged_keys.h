@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <vector>
 
-#include "kavel/engine/editing/paired_key_lists.h"
+#include "kavel/engine/editing/renewal/paired_key_lists.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/footstep_timing.h"

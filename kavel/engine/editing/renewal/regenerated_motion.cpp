@@ -1,4 +1,4 @@
-#include "kavel/engine/editing/regenerated_motion.h"
+#include "kavel/engine/editing/renewal/regenerated_motion.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "kavel/engine/editing/footstep_update.h"
-#include "kavel/engine/editing/merged_keys.h"
-#include "kavel/engine/editing/merged_leg_keys.h"
+#include "kavel/engine/editing/renewal/merged_keys.h"
+#include "kavel/engine/editing/renewal/merged_leg_keys.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
