@@ -55,10 +55,8 @@ bool IsKeyedOnLayer(const SkeletonRecord& record, int part) {
 // A flag tells how the keys of its layer are read. It changes only where new ones are made.
 void SetFlags(KavMaster& master, SkeletonRecord& record, bool on) {
     for (int part : kLimbs) {
-        const bool isMarked = on && StateOf(master, part),
-                   isRekeyed = isMarked && &record == master.records.record;
-        if (isRekeyed || !IsKeyedOnLayer(record, part))
-            GetLimbRecordOfPart(record, part)->retargetState = isMarked;
+        const bool isMarked = on && StateOf(master, part), isRekeyed = isMarked && &record == master.records.record;
+        if (isRekeyed || !IsKeyedOnLayer(record, part)) GetLimbRecordOfPart(record, part)->retargetState = isMarked;
     }
 }
 

@@ -181,7 +181,7 @@ void DeleteTimeOfOtherLayers(KavMaster& rig, const Interval& range, unsigned fla
         const OtherRecord onLayer(rig, layer);
         const WithoutSelection keysOnly(layer.footsteps);
         for (KavSlaveControl* track : CollectRigPartControllers(rig)) track->DeleteTime(range, flags);
-        KeyMovedPart(rig, part::Horizontal, 0, core->GetTime());
+        KeyMovedPart(rig, part::Horizontal, core->GetTime());
     }
     TellRigChanged(rig, RigChange::Motion);
     core->ReleaseRedraw();

@@ -61,7 +61,7 @@ void KavSlaveControl::MouseCycleCompleted(int t) {
         KavSlaveControl* control = GetTrackControl(*master, part, link);
         if (control && control->timesEdited) retimed.push_back(control->curveHandler.get());
     });
-    KeyMovedPart(*master, part, link, t);
+    KeyMovedPart(*master, part, t);
     for (TVCurveHandler* curve : retimed) curve->MouseCycleCompleted(t);
     if (!writesValues) curveHandler->MouseCycleCompleted(t);
 }

@@ -153,7 +153,7 @@ void RecomputeSelectedFootstepMotion(KavMaster& rig) {
         if (first < 0) first = step;
         last = step;
     }
-    UpdateFootstepMotion(*record, first, last);
+    first < 0 ? UpdateFootstepMotion(*record) : UpdateFootstepMotion(*record, first, last);
 
     const int now = GetCOREInterface()->GetTime();
     TellRigChanged(rig, RigChange::Motion);

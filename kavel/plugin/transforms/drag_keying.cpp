@@ -211,7 +211,7 @@ void KeepFeetOfDrag(KavMaster& rig, int t) {
     rig.edits.feetBefore = std::make_shared<const StandingFeet>(*rig.records.record, t);
 }
 
-void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
+void KeyMovedPart(KavMaster& rig, int part, int t) {
     if (!rig.records.record) return;
     rig.edits.handRotated[0] = rig.edits.handRotated[1] = 0;
     notificationState.mouseCycleStarted = 0;

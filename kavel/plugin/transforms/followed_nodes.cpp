@@ -37,8 +37,8 @@ constexpr Class_ID CONSTRAINT_CLASS_ID(0x873FE764, 0xAABE8601);
 constexpr unsigned kHeadTarget = 1u << kLimbs.size(), kAll = kHeadTarget << 1;
 
 struct {
-    int depth = 0;                   // rigs that ask, each for the one before it
-    unsigned unanswered = 0;         // by rigs that wait for the same place themselves
+    int depth = 0;            // rigs that ask, each for the one before it
+    unsigned unanswered = 0;  // by rigs that wait for the same place themselves
     std::vector<Interval*> waiting;  // what is to be solved with all places, when no rig asks any more
 } places;
 

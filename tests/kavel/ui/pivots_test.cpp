@@ -27,9 +27,7 @@ class Pivots : public PanelTest {
         rig.SetPlantedKey(0, rig.GetNode(part, GetPartLinkCount(rig, part) - 1));
         return rig;
     }
-    static int PivotOfKey(KavMaster& rig, int leg) {
-        return rig.records.record->legs[leg].keys.records[0].solePivot;
-    }
+    static int PivotOfKey(KavMaster& rig, int leg) { return rig.records.record->legs[leg].keys.records[0].solePivot; }
 };
 
 TEST_F(Pivots, AreCountedByJoints) {

@@ -130,7 +130,7 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     shown = places();
     AnimateScope animate(true);
     rig.edits.editedDuringDrag = 1;
-    KeyMovedPart(rig, part::LeftArm, 1, 0);
+    KeyMovedPart(rig, part::LeftArm, 0);
     expectSame("end of a drag");
 
     // What a script moves goes there, with a key or without one.
