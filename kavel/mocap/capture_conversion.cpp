@@ -293,7 +293,7 @@ class Conversion {
         StoreLinkDimensions(*master.evaluation.postMatrices, rig);
     }
 
-    // No animator posed what somebody did. Files don't tell.
+    // No animator posed what somebody did. Motion files don't tell who posed their keys.
     void TellPosers() {
         const PosedBy poser = import.sourceIsMotionFile ? PosedBy::Unknown : PosedBy::Recording;
         ForEachKeyList(rig, [poser](auto& list) {

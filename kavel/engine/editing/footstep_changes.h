@@ -19,7 +19,7 @@ namespace kavel {
 
 struct SkeletonRecord;
 
-// Before footsteps are retimed: when keys are, among landings and lift-offs.
+// Keys note when they are, among landings and lift-offs: before footsteps are retimed, and after keys were.
 void NoteKeyTimes(SkeletonRecord& record);
 
 // The keys keep their places in the gait, and the motion follows. False when keys would lie out of order: the

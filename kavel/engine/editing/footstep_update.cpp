@@ -11,11 +11,9 @@
 #include "kavel/engine/gait/legs/feet_on_footsteps.h"
 #include "kavel/engine/gait/legs/leg_footstep_fitting.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -89,7 +87,8 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
 }
 
 void UpdateFootstepMotion(SkeletonRecord& record) {
-    UpdateFootstepMotion(record, 0, record.footsteps.count - 1);
+    constexpr int kAll = -1;  // also what comes before the first one
+    UpdateFootstepMotion(record, kAll, kAll);
 }
 
 void UpdateAllFootstepMotion(SkeletonRecord& record) {

@@ -386,8 +386,7 @@ void FollowNewFeet(SkeletonRecord& record, const FormerFigure& former) {
 }
 
 void SwayNewTail(SkeletonRecord& record) {
-    if (GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
-        GenerateTailSwayKeys(record);
+    GenerateTailSwayKeys(record);
 }
 
 }  // namespace kavel

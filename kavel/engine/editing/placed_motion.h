@@ -15,7 +15,7 @@ void NoteReadKeys(SkeletonRecord& record);
 // The same for a rig of a scene, whose way may be another one by now.
 void NoteKeysOfScene(SkeletonRecord& record);
 
-// Feet that stand elsewhere now, in whatever motion, are held there.
+// Also in free form: feet that stand elsewhere now are held there.
 void HoldPlacedFeet(SkeletonRecord& record);
 
 }  // namespace kavel

@@ -1,10 +1,6 @@
 // Footsteps that follow the leg keys: after a leg was keyed otherwise, its footsteps lie where the foot is.
 #pragma once
 
-#include "kavel/engine/rig/footstep_search.h"
-
-#include <vector>
-
 #include "kavel/engine/math/values.h"
 
 namespace kavel {

@@ -5,7 +5,6 @@
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/legs/feet_between_poses.h"
-#include "kavel/engine/gait/legs/feet_on_footsteps.h"
 #include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/gait/legs/swinging_foot_lift.h"
 #include "kavel/engine/keys/footstep_timing.h"

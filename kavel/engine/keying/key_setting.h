@@ -1,5 +1,5 @@
-// Makes keys from a part's current posture, and removes them. The motion follows. Every edit of a rig's
-// animation ends here.
+// Makes keys from a part's current posture, and removes them. The motion follows. Every edit that keys
+// a posture ends here.
 //
 // Before a posture is keyed it must be the evaluated or edited one, with forward kinematics run. After the
 // update of footstep motion, or of a prop's offsets, the current posture is another one: who keys several

@@ -171,7 +171,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     for (SkeletonRecord* layer : {&base, &record}) FitChainKeys(*layer);
     if (!rig.figure.hadTail && GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
         rig.SetSeparateTracks(part::Tail, 1);
-    if (!rig.figure.hadTail) SwayNewTail(base);
+    if (!rig.figure.hadTail && !base.horizontalKeys.records.empty()) SwayNewTail(base);
     FitMotionToFigure(rig, base, placeChanged, how.scaleStrides);
     RecomputeAllPropKeyOffsets(base);
     CopyMeasures(record.footsteps, base.footsteps);
@@ -223,7 +223,8 @@ void PropagateFigureToLayers(KavMaster& rig) {
         if (layer.layerBelow) {
             layer.balanceFactor = layer.horizontalCurrent.balanceFactor = 0;
         } else {
-            if (!hadTail) SwayNewTail(layer);  // what lies above adds to it
+            // What lies above adds to it.
+            if (!hadTail && !layer.horizontalKeys.records.empty()) SwayNewTail(layer);
         }
     }
     ForgetPose(rig);

@@ -7,7 +7,6 @@
 
 #include "kavel/engine/editing/renewal/paired_key_lists.h"
 #include "kavel/engine/gait/key_posers.h"
-#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/keyed_footsteps.h"
 #include "kavel/engine/rig/skeleton_record.h"

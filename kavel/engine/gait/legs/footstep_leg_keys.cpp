@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
-#include <utility>
 
 #include "kavel/engine/gait/legs/free_foot_place.h"
 #include "kavel/engine/gait/legs/leg_generation.h"
@@ -19,7 +18,6 @@
 #include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/keyed_footsteps.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/rotation_mode.h"

@@ -5,8 +5,6 @@
 #pragma once
 
 #include <array>
-#include <memory>
-#include <vector>
 
 #include "kavel/engine/math/values.h"
 

@@ -5,8 +5,6 @@
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
-#include "kavel/engine/posture/euler_values.h"
-#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limbs/hand_foot_pose.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
@@ -36,7 +34,7 @@ void StandOnLowestPoint(SkeletonRecord& record, LimbRecord& leg, int k) {
 
 }  // namespace
 
-void ConvertLegKeyToObjectSpace(SkeletonRecord& record, int side, int key) {
+static void HoldInWorld(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
     LimbKeyRecord& k = leg.keys.records.Edit(key);
     EvaluateLegsAndComHeight(record, leg.keys.track->keys[key].time, FootHold::AsKeyed);
@@ -60,7 +58,7 @@ void RegenerateLegFootstepKeys(SkeletonRecord& record) {
             const bool wasHeld = HoldsPlace(key);
             if (!wasHeld) StandOnLowestPoint(record, leg, k);
             const Point wanted = leg.keys.records[k].firstPivot;
-            ConvertLegKeyToObjectSpace(record, side, k);
+            HoldInWorld(record, side, k);
             const int time = leg.keys.track->keys[k].time;
             EvaluatePosture(record, time, FootHold::AsKeyed);
             ComputeLimbPivotAtTime(record, leg, time);

@@ -5,8 +5,7 @@ namespace kavel {
 
 struct SkeletonRecord;
 
-void ConvertLegKeyToObjectSpace(SkeletonRecord& record, int side, int key);
-// Every one on a footstep or held already, which is set again.
+// Holds the foot where it is in every leg key that is on a footstep or held already, and sets that key again.
 void RegenerateLegFootstepKeys(SkeletonRecord& record);
 
 }  // namespace kavel
