@@ -1,5 +1,6 @@
 // Footsteps that follow edits of the leg keys.
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/rig/footstep_search.h"
 
 #include <gtest/gtest.h>
 

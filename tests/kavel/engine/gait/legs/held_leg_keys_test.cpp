@@ -1,5 +1,6 @@
 // Limb keys that are set again leave the motion as it was, whether they hold the foot or not.
 #include "kavel/engine/gait/legs/held_leg_keys.h"
+#include "kavel/engine/rig/footstep_search.h"
 #include "kavel/engine/structure/resolved_limb_keys.h"
 
 #include <gtest/gtest.h>
