@@ -4,9 +4,9 @@
 #include <optional>
 #include <vector>
 
-#include "kavel/engine/structure/own_figure.h"
 #include "kavel/engine/rig/chain_record.h"
 #include "kavel/engine/rig/limb_record.h"
+#include "kavel/engine/structure/own_figure.h"
 
 namespace kavel {
 

@@ -1,8 +1,8 @@
 #include "kavel/plugin/extra_tracks/footstep_motion.h"
 
-#include "kavel/engine/structure/own_figure.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/own_figure.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/master/living_masters.h"
 

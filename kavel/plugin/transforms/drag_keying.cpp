@@ -149,8 +149,7 @@ void SettleRetimedKeys(KavMaster& master, int part) {
     RegroupLinkTrackKeys(master, false);  // footsteps follow the keys of whole legs
     if (retimed.clonesPlaced) MakeRotationsContinuous(record);
     if (!record.freeForm)
-        retimed.moveFootsteps ? FollowRetimedKeys(record, part, GetMocapImport())
-                              : NoteKeyTimes(record);
+        retimed.moveFootsteps ? FollowRetimedKeys(record, part, GetMocapImport()) : NoteKeyTimes(record);
     if (record.layerBelow) return;
     for (LimbRecord* limb : retimed.limbs) FollowFormerPivots(record, *limb);
     if (retimed.moveFootsteps) Evaluate(master);
