@@ -22,6 +22,9 @@ constexpr People kDriftingFloor = {.legs = kWalking.legs, .body = kWalking.body,
 constexpr People kHopping = {
     .legs = kWalking.legs, .body = kWalking.body, .flight = kRunning.flight, .pace = 2};
 
+// Who rises by 27 is in the air for 14 frames.
+constexpr People kJumping = {.legs = kRunning.legs, .body = kRunning.body, .flight = 14, .pace = 2};
+
 struct Work {
     const char* name;
     People people;
@@ -75,6 +78,10 @@ const Work kDay[] = {
     {"a walk goes on", kWalking, R"(
         go #walk 6
         go #walk 6)"},
+    {"a run goes on from a jump", kJumping, R"(
+        go #run 4
+        go #jump 2
+        go #run 4)"},
     {"footsteps are retimed while new ones wait for their motion", kWalking, R"(
         go #walk 12
         insertSteps ada 4 2

@@ -118,8 +118,10 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
     const bool isAppended = index >= count;
     StepEntry& latest = ownIsLatest ? *own : *other;
     int end = latest.End();
-    // A recording may end just as a foot has landed. That stands as long as in the new gait.
-    if (isAppended && gait != Walking && activeSteps.Test(latest.step))
+    // A recording may end just as a foot has landed. That stands as long as in the new gait. From a jump both
+    // have landed, and leave together.
+    const bool hasJumped = own && other && own->start == other->start;
+    if (isAppended && gait != Walking && activeSteps.Test(latest.step) && !hasJumped)
         end = std::max(end, latest.start + groundDuration);
     if (adjust) latest.duration = end - latest.start;
 
