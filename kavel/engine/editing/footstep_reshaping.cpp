@@ -73,7 +73,7 @@ class Scaler {
     }
 
     void ScaleHeights(float factor) {
-        const float ground = GetStartHeight(track_);
+        const float ground = GroundFor(GetStartHeight(track_), track_.refLegLength);
         for (int i = first_; i <= last_; ++i) {
             float& height = track_.positions[i].y;
             height = (height - ground) * factor + ground;

@@ -303,7 +303,7 @@ TEST_F(ChangedFigure, WalksAsBeforeInMetresALittleAboveTheGround) {
     rig.SetHeight(rig.GetHeight() * 0.01f, 1);
     ExitFigureMode(rig, true);
     SeenMotion now(rig);
-    before.start = now.start = {0, 0, STAGE};  // its footsteps stay on their stage
+    before.start = now.start = {};  // the stage is scaled with it
     ExpectScaled(now, before, 0.01f, 0.005f);
 }
 
