@@ -17,6 +17,7 @@
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/head_target.h"
 #include "kavel/engine/posture/limbs/limb_evaluation.h"
+#include "kavel/engine/posture/limbs/limb_key_evaluation.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -243,12 +244,22 @@ LimbKeyRecord MakeLimbKey(SkeletonRecord& record, LimbRecord& limb) {
     return key;
 }
 
-// Whether a new key that leaves the hand or foot alone is planted, as the one behind it is: where that
-// doesn't reach its place for a moment, it would stay off it from then on. Elsewhere the key lets it be
-// moved.
-bool IsSetWhilePlanted(const KeyEdit& edit, LimbRecord& limb) {
-    return !limb.newKeyKindSet && !edit.isPosed && StaysPlanted(limb, edit.key) &&
-           !IsWhereKeyHoldsIt(edit.record, limb, limb.keys.records[edit.key - 1]);
+bool IsOnFootsteps(const KeyEdit& edit, const LimbRecord& limb) {
+    return IsLegLimb(limb) && !IsFreeFormAtTime(edit.record, edit.time);
+}
+
+// Where the keys hold a hand or foot that a new key leaves alone, but that doesn't reach its place for a
+// moment: it would stay off it from then on.
+std::optional<Point> FindPlaceBeyondReach(const KeyEdit& edit, LimbRecord& limb) {
+    const SkeletonRecord& record = edit.record;
+    if (IsOnFootsteps(edit, limb) || edit.isPosed || limb.newKeyKindSet || limb.current.ikBlend < 1)
+        return {};
+    LimbKeyRecord held = limb.current;
+    if (!IsHeldByKeys(record, limb, edit.time) ||
+        !EvaluateLimbTargetAtTime(record, limb, edit.time, held.ikTarget, held.firstPivot) ||
+        IsWhereKeyHoldsIt(record, limb, held))
+        return {};
+    return held.firstPivot;
 }
 
 // The first key that holds a hand or foot in its place has nothing to stay planted from. It stays where it is
@@ -262,9 +273,9 @@ bool MovesNextHold(const KeyEdit& edit, LimbRecord& limb) {
 }
 
 void FitHoldAround(const KeyEdit& edit, LimbRecord& limb) {
-    const bool isOnFootsteps = IsLegLimb(limb) && !IsFreeFormAtTime(edit.record, edit.time);
-    if (edit.change != Change::Insert || edit.key >= int(limb.keys.records.size()) || isOnFootsteps) return;
-    if (IsSetWhilePlanted(edit, limb)) limb.current.ikJoinedPivot = 1;
+    if (edit.change != Change::Insert || edit.key >= int(limb.keys.records.size()) ||
+        IsOnFootsteps(edit, limb))
+        return;
     if (MovesNextHold(edit, limb)) limb.keys.records.Edit(edit.key).ikJoinedPivot = 0;
 }
 
@@ -277,7 +288,9 @@ void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
         list.DeleteKeyLinks(edit.key, edit.linkTracks);
         return;
     }
-    const LimbKeyRecord pose = MakeLimbKey(edit.record, limb);
+    const std::optional<Point> beyondReach = FindPlaceBeyondReach(edit, limb);
+    LimbKeyRecord pose = MakeLimbKey(edit.record, limb);
+    if (beyondReach) pose.firstPivot = *beyondReach;
     if (edit.change == Change::Insert) {
         list.InsertKeyLinks(pose, edit.key, edit.time, edit.linkTracks);
         return;

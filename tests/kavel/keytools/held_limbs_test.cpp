@@ -195,10 +195,10 @@ TEST_F(HeldLimbs, KeepStillWhateverTheyDoBeforeAndAfter) {
     }
 }
 
-// At the key they may not reach their place. Where they do, they can still be moved.
+// At the key they may not reach their place. They can still be moved there.
 TEST_F(HeldLimbs, StayPlantedPastAKeyThatChangesNothing) {
     constexpr int STEP = TicksPerSecond / 3;
-    for (const float rise : {0.f, 15.f}) {  // of the body: then they don't reach their place
+    for (const auto& [rise, isPlantedAgain] : {std::pair(0.f, true), {15.f, true}, {15.f, false}}) {
         KavMaster& rig = MakeRig();
         INode* body = rig.GetNode(part::Horizontal, 0);
         const Point3 start = PlaceOf(body);
@@ -209,7 +209,7 @@ TEST_F(HeldLimbs, StayPlantedPastAKeyThatChangesNothing) {
         rig.SetFreeKey(0, foot);
         rig.SetKavelPosition(place + Point3(20, 0, 0), STEP, foot, 1);
         rig.SetSlidingKey(STEP, foot);
-        rig.SetPlantedKey(3 * STEP, foot);
+        if (isPlantedAgain) rig.SetPlantedKey(3 * STEP, foot);
         std::vector<Point3> before;
         const auto placeAt = [&](int t) { return foot->WorldMatrix(t).Translation(); };
         for (int t = STEP; t <= 3 * STEP; t += STEP / 5) before.push_back(placeAt(t));
@@ -221,7 +221,7 @@ TEST_F(HeldLimbs, StayPlantedPastAKeyThatChangesNothing) {
         }
         const Point3 lifted = placeAt(2 * STEP) + Point3(0, 0, 10);
         rig.SetKavelPosition(lifted, 2 * STEP, foot, 1);
-        if (rise == 0) EXPECT_LT(Length(placeAt(2 * STEP) - lifted), 0.1f);
+        EXPECT_LT(Length(placeAt(2 * STEP) - lifted), 0.1f) << rise;
     }
 }
 
