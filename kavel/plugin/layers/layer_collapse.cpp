@@ -24,6 +24,7 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/keytools/limb_anchors.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
@@ -257,6 +258,7 @@ void CollapseIntoBase(SkeletonRecord& layer, KavMaster* master) {
 
 void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     if (!layer.layerBelow || CountKeys(layer) == 0) return;
+    if (master) EndAnchors(*master);  // what they show at all times would be keyed
     SkeletonRecord& below = *layer.layerBelow;
     if (below.layerBelow)
         BakeIntoLayerBelow(layer, master);

@@ -4,7 +4,6 @@
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/limb_anchors.h"
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/layers/layer_collapse.h"
 #include "kavel/plugin/layers/layer_queries.h"
@@ -78,7 +77,6 @@ bool KavMaster::CollapseAtLayer(int index) {
         if (!below->layerActive) return false;
     }
     SaveUndo(*this, 0);
-    EndAnchors(*this);
     LeaveLayer(*this);
     records.record = layer->layerAbove;
     KeyLayeredPostureOntoScratch(*records.record, this);

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <functional>
 
+#include "kavel/copypaste/layer_commands.h"
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
@@ -171,7 +172,12 @@ TEST_F(Anchors, LeaveTheMotionToEditsOfAllOfIt) {
     const std::pair<const char*, std::function<void(KavMaster&)>> EDITS[] = {
         {"mirrored", [](KavMaster& walking) { walking.Mirror(); }},
         {"in free form", [](KavMaster& walking) { walking.ConvertToFreeForm(true); }},
-        {"collapsed", [](KavMaster& walking) { walking.CreateLayer(1, "up"), walking.CollapseAtLayer(0); }},
+        {"collapsed",
+         [](KavMaster& walking) {
+             InsertLayer(walking);
+             walking.SetKey(MIDDLE, walking.GetNode(part::RightArm, 1), 0, 0, 0);
+             CollapseLayer(walking);
+         }},
         {"keyed", script("KavFilter.keyPerFrame #[leg]")},
         {"reduced", script("KavFilter.keyReduction #[leg] 3 3 1 3 (interval 0f 90f)")},
         {"with another key", script("kavel.addNewKey leg.controller 50f #interpolate")},
