@@ -95,7 +95,7 @@ class MXtrack : public IMXtrack8 {
     // step: how far the clips' times before lie back, in ticks; a frame without it.
     TransitionState GetTransitionStateAtTime(int t, std::optional<int> step = {}) const;
     std::vector<ClipTransition> GetTransitions();  // as they are now
-    bool ResolveOverlaps() { return ResolveRowOverlaps(rowA) | ResolveRowOverlaps(rowB); }  // true: some were cut
+    bool ResolveOverlaps();  // true: some were cut
     // The transitions out of the clips that are meant; refused when one of them lacks its motion.
     SearchOutcome Optimize(const TransitionSearchSettings& settings,
                            const std::function<bool(const MXclip&)>& isMeant);
@@ -165,7 +165,6 @@ class MXtrack : public IMXtrack8 {
     MXclip* FindHeldClip(int t) const;  // whose end was reached last, or else the first one
     bool CanOptimize(const TransitionSearchSettings& settings);
     void ClampEndTransitionPoints(int pair);
-    bool ResolveRowOverlaps(ClipRow& row);
     void SpreadOverRows();
 };
 

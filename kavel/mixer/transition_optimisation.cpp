@@ -33,23 +33,17 @@ void MXtrack::ClampEndTransitionPoints(int pair) {
     }
 }
 
-// Clips of one row that came to lie over each other are cut back to what their transitions need. The row is
-// in the order in which they play: a long clip that is entered late begins before the one that it follows.
-bool MXtrack::ResolveRowOverlaps(ClipRow& row) {
+// Clips of one row that came to lie over each other are cut back to what their transitions need. They are
+// taken in the order in which they play: a long clip that is entered late may begin before the one that it
+// follows.
+bool MXtrack::ResolveOverlaps() {
+    const std::vector<PlayedClip> played = transitions;
     bool isCut = false;
-    const auto placeOf = [&](const MXclip& clip) {
-        return std::find_if(transitions.begin(), transitions.end(),
-                            [&](const PlayedClip& played) { return played.clip == &clip; });
-    };
-    for (std::size_t i = 0; i + 1 < row.size(); ++i) {
-        MXclip &clip = *row[i], &next = *row[i + 1];
-        if (clip.globend < next.globstart) continue;
-        const auto place = placeOf(clip), nextPlace = placeOf(next);
-        const bool hasNext = place != transitions.end() && place + 1 != transitions.end();
-        const bool hasBefore = nextPlace != transitions.end() && nextPlace != transitions.begin();
-        const int needed = hasNext ? std::max(clip.GlobalInpoint(), place[1].clip->GlobalOutpoint()) : clip.globend;
-        const int wanted = hasBefore ? nextPlace[-1].clip->GlobalInpoint() : next.globstart;
-        if (needed >= wanted) continue;
+    for (std::size_t i = 2; i < played.size(); ++i) {
+        MXclip &clip = *played[i - 2].clip, &between = *played[i - 1].clip, &next = *played[i].clip;
+        const int needed = std::max(clip.GlobalInpoint(), between.GlobalOutpoint()),
+                  wanted = between.GlobalInpoint();
+        if (played[i - 2].row != played[i].row || clip.globend < next.globstart || needed >= wanted) continue;
         const int margin = (wanted - needed) / 3;
         const int end = SnapTimeToFrame(needed + margin), start = SnapTimeToFrame(wanted - margin);
         if (clip.globend > end) clip.SetTrimTimes(clip.trimstart, clip.GlobalToLocal(end));

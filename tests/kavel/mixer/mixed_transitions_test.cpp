@@ -1,5 +1,7 @@
 // Clips of a track go over into each other.
 #include <cmath>
+#include <filesystem>
+#include <string>
 #include <vector>
 
 #include "kavel/engine/clips/path_steps.h"
@@ -111,6 +113,18 @@ TEST_F(Mixing, HandsDoNotLeapWhereOtherClipsNearlyMeet) {
     const auto hand = [&](int t) { return Place(rig, part::LeftArm, t) - Place(rig, part::Pelvis, t); };
     for (int t = 160; t < 80 * 160; t += 160)
         EXPECT_LT(Length(hand(t + 160) - 2 * hand(t) + hand(t - 160)), 10) << t / 160;
+}
+
+TEST_F(Mixing, OptimisedTransitionsLoseNoClip) {
+    const std::string shortWalk = testing::TempDir() + "short.kav";
+    std::filesystem::rename(SaveGait("walk", "row.numFootsteps = 4"), shortWalk);
+    const std::string walk = SaveGait("walk"), run = SaveGait("run", "row.numFootsteps = 3");
+    MXtrack& track = AddTrack(*MakeRig().sources.mixer, kTransitionTrack);
+    for (const std::string& clip : {walk, run, shortWalk, walk})
+        ASSERT_TRUE(track.AppendClip(clip.c_str(), 1, 0));
+    ASSERT_TRUE(track.OptimizeTransitions(15, 1, 0, 0));
+    track.RebuildTransitions();
+    EXPECT_EQ(track.NumTransitions(), 4);
 }
 
 TEST_F(Mixing, AStretchedClipKeepsItsTransitions) {
