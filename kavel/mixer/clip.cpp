@@ -61,7 +61,7 @@ void MXclip::SetSource(std::shared_ptr<BaseRsvrClip> newSource, int globalStart)
     orgstart = trimstart = range.start;
     orgend = trimend = range.end;
     globstart = globalStart;
-    globend = globalStart + std::max(trimend - trimstart, 1);
+    globend = globalStart + std::max(trimend - trimstart, GetTicksPerFrame());
     SetDefaultTransitions();
 }
 

@@ -152,6 +152,16 @@ TEST_F(Mixing, AnArmMovesAboveAWalk) {
     EXPECT_NEAR(bend(), (waved + walked) / 2, 1e-3f);
 }
 
+TEST_F(Mixing, APoseIsRepeatedInEveryFrame) {
+    KavMaster& rig = MakeRig();
+    rig.SetKey(0, rig.GetNode(part::RightArm, 0), 0, 0, 0);
+    MXtrack& track = AddTrack(*rig.sources.mixer, kLayerTrack);
+    ASSERT_TRUE(track.AppendClip(SaveMotion(rig, "pose.kav").c_str(), 1, 0));
+    track.rowA[0]->selected = 1;
+    ASSERT_TRUE(track.CycleSelectedClip(20 * 160, true));
+    EXPECT_EQ(track.rowA.size(), 19u);
+}
+
 TEST_F(Mixing, TheNeckGoesWithTheHead) {
     KavMaster& rig = MakeWalkingRig(6);
     const std::string walk = SaveMotion(rig, "mix_walk.kav");
