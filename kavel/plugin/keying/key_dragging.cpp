@@ -118,7 +118,9 @@ void MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
         } else if (flags & KEYS_SLIDE_OTHERS) {
             time += shift;
         }
-        if (keys.record->footsteps.count > 0) time = std::max(time, 0);
+        // One key can come to rest at 0. Another one would be lost there: the end of the drag refuses it.
+        const bool isTaken = former > 0 && std::ranges::count(keys.track->keys, 0, &Key::time) > 0;
+        if (keys.record->footsteps.count > 0 && !isTaken) time = std::max(time, 0);
         if (time == former) continue;
         anyMoved = true;
         Key& moved = isClone ? control.clones[i - ownKeys].key : keys.track->keys.Edit(i);

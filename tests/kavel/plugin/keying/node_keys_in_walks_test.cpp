@@ -452,6 +452,9 @@ TEST_F(NodeKeys, StayWithTheFootstepsThatMadeThem) {
         const std::vector<int> times = Times(track);
         HostUser::DragKeys(track, {100 * SECOND});
         EXPECT_EQ(Times(track), times);
+        HostUser::ClickTrack(track, track->GetKeyTime(last - 1), SELECT_ON);
+        HostUser::DragKeys(track, {-100 * SECOND});
+        EXPECT_EQ(Times(track), times);
     }
 }
 
