@@ -16,7 +16,6 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/turn_keys.h"
-#include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -155,8 +154,8 @@ float MeasureStairsUp(SkeletonRecord& left, int leftTime, SkeletonRecord& entere
     constexpr float kLowestStair = 0.05f, kDrift = 0.25f;  // of a leg
     const float leg = ComputeLegLengths(left);
     const auto groundOf = [&](SkeletonRecord& clip, int time) {
-        if (!clip.freeForm) return GetLowerFootstepHeightAt(clip.footsteps, time, leg);
-        const bool stands = HoldsInAnyLayer(clip, part::LeftLeg) || HoldsInAnyLayer(clip, part::RightLeg);
+        const bool stands =
+            !clip.freeForm || HoldsInAnyLayer(clip, part::LeftLeg) || HoldsInAnyLayer(clip, part::RightLeg);
         if (!stands && !withRecordings) return 0.0f;
         const float ground = GetGroundUnder(clip, time);
         return stands || std::abs(ground) > kDrift * leg ? ground : 0;

@@ -308,10 +308,21 @@ TEST_F(ScriptPlaying, StaysOnTheStairsWhereTheNextClipIsOnFlatGround) {
 }
 
 TEST_F(ScriptPlaying, HoldsStandingFeetAtTheirHeightBeforeAndBehindStairs) {
-    for (const auto& [stair, isWalkRecorded] :
-         {std::pair(12.0f, false), {-12.0f, false}, {12.0f, true}, {-12.0f, true}}) {
+    struct Case {
+        float stair;
+        bool isWalkRecorded = false, isOptimised = false;
+    };
+    for (const auto& [stair, isWalkRecorded, isOptimised] :
+         {Case{12}, {-12}, {12, true}, {-12, true}, {-12, false, true}}) {
         KavMaster& rig = MakeRigThatWalksAndClimbs(stair, 3, isWalkRecorded);
         MoFlow& flow = *rig.sources.moflow;
+        if (isOptimised) {  // it is entered while one foot is down a stair already
+            TranInfo& way = flow.activeScript->GetTransitionFrom(0)->tranInfos[0];
+            way.sourceStart = 92 * 160;
+            way.destStart = 33 * 160;
+            way.length = 15 * 160;
+            flow.ComputeAnimation(1, 0);
+        }
         for (int toes : {part::LeftToes, part::RightToes}) {
             Point3 stands = Place(rig, toes, 0, 0), last = stands;
             for (int t = 160; t <= flow.GetEndFrame(); t += 160) {
@@ -319,7 +330,8 @@ TEST_F(ScriptPlaying, HoldsStandingFeetAtTheirHeightBeforeAndBehindStairs) {
                 const Point3 way = now - std::exchange(last, now);
                 if (std::hypot(way.x, way.y) > 0.3f) stands = now;
                 EXPECT_NEAR(now.z, stands.z, 5)
-                    << t / 160 << " stair " << stair << " part " << toes << " " << isWalkRecorded;
+                    << t / 160 << " stair " << stair << " part " << toes << " " << isWalkRecorded
+                    << isOptimised;
             }
         }
     }
