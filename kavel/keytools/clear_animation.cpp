@@ -101,6 +101,7 @@ void KavMaster::ClearAllAnimation() {
         if (modes.motionFlowMode) KeepOwnPosture(*this);  // the flow's clips leave some parts to it
         DropFollowedNodes(*this);
         record.freeForm = record.footsteps.allFreeForm = 0;
+        record.balanceFactor = record.horizontalCurrent.balanceFactor = 0;  // as of a new rig
     }
     ShowChangedMotion(*this);
 }
