@@ -353,6 +353,7 @@ class BvhReader {
             for (int column : columns) TakeSample(capture.tracks[column], value);
         }
         if (capture.frameCount == 0) throw CaptureError{CaptureText::NoFrames, {}};
+        if (capture.frameCount < frames) reading.problem = {int(CaptureText::EndOfFile), {}, words.Line()};
         std::vector<Point3>& places = capture.tracks[capture.rootTrack].positions;
         if (places.empty()) places.resize(capture.frameCount);  // who only turns stands somewhere, too
         ResampleCaptureFrames(capture, step);

@@ -130,10 +130,8 @@ bool ReadCaptureFile(MocapImport& import, const char* path, bool isMarkerFile, b
     if (isMarkerFile ? import.useMarkerNameFile : import.useJointNameFile) options.names = &GetUserNames();
     CaptureReading reading = isMarkerFile ? ReadMarkerFile(path, options) : ReadBvhFile(path, options);
     TellUnknownNames(path, reading, isMarkerFile, quiet);
-    if (!reading.capture) {
-        TellCaptureProblem(path, Describe(reading.problem), quiet);
-        return false;
-    }
+    if (reading.problem.textId) TellCaptureProblem(path, Describe(reading.problem), quiet);
+    if (!reading.capture) return false;
     reading.capture->ticksPerFrame = GetTicksPerFrame();
     import.capture = std::make_shared<const Capture>(std::move(*reading.capture));
     import.hasMarkerData = isMarkerFile;

@@ -29,7 +29,7 @@ struct CaptureProblem {
 
 struct CaptureReading {
     std::optional<Capture> capture;
-    CaptureProblem problem;            // without a capture
+    CaptureProblem problem;            // also of a capture that can be used all the same
     std::vector<std::string> unknown;  // names that stand for nothing in the rig
 };
 

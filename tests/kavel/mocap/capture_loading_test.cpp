@@ -491,7 +491,10 @@ TEST_F(Recordings, ThatWereCutOrHaveAWordAmongTheirNumbersAreUsed) {
     KavMaster& rig = MakeRig();
     for (const std::string& text : {whole.substr(0, whole.size() * 2 / 3), withWord}) {
         WriteAll(file, text);
-        EXPECT_TRUE(Load(rig));
+        User::Reset();
+        EXPECT_TRUE(rig.LoadMocapFile(file.c_str(), false, true, 0));
+        const bool isTold = User::log.back().text.find("The file ends too early.") != std::string::npos;
+        EXPECT_EQ(isTold, text != withWord);
     }
 }
 
