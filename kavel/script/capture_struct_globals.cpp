@@ -184,7 +184,7 @@ Value* loadParameters(Value** args, int count) {
 
 Value* saveParameters(Value** args, int count) {
     ExpectCount(__func__, 1, count);
-    return FileAnswer(TheMocapManager.SaveMocapParameters(args[0]->as_text()), args[0]);
+    return SavedFileAnswer(TheMocapManager.SaveMocapParameters(args[0]->as_text()), args[0]);
 }
 
 RigPrimitive primitives[] = {

@@ -83,7 +83,7 @@ Value* saveFigFile(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RequireMode(ModeFigure);
-    return FileAnswer(rig->SaveFigFile(args[1]->as_file_name()), args[1]);
+    return SavedFileAnswer(rig->SaveFigFile(args[1]->as_file_name()), args[1]);
 }
 
 Value* saveStpFile(Value** args, int count) {
@@ -94,7 +94,7 @@ Value* saveStpFile(Value** args, int count) {
         Warn(text::NoFootstepsToSave);
         return &false_value;
     }
-    return FileAnswer(rig->SaveStpFile(args[1]->as_file_name()), args[1]);
+    return SavedFileAnswer(rig->SaveStpFile(args[1]->as_file_name()), args[1]);
 }
 
 Value* saveKavelAnimationLayer(Value** args, int count) {
@@ -103,7 +103,7 @@ Value* saveKavelAnimationLayer(Value** args, int count) {
     rig.RefuseInModes(kAnyEditMode);
     const int layer = args[2]->as_int();
     if (layer < 0 || layer > rig->NumLayers()) return NumberAnswer(false, args[2]);
-    return FileAnswer(rig->SaveKavelAnimationLayer(args[1]->as_file_name(), layer), args[1]);
+    return SavedFileAnswer(rig->SaveKavelAnimationLayer(args[1]->as_file_name(), layer), args[1]);
 }
 
 Value* loadKavelAnimationLayer(Value** args, int count) {
@@ -151,34 +151,34 @@ Value* adjustTalentPose(Value** args, int count) {
 
 // These four once said ok to everything. Scripts may compare with that, so only a failure tells anything
 // else.
-Value* OkUnlessFailed(int succeeded, Value* fileName) {
-    return succeeded ? static_cast<Value*>(&ok) : FileAnswer(false, fileName);
+Value* OkUnlessFailed(Value* answer) {
+    return answer == &true_value ? &ok : answer;
 }
 
 Value* saveTalentFigFile(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseInModes(kAnyEditMode);
-    return OkUnlessFailed(rig->SaveTalentFigFile(args[1]->as_file_name()), args[1]);
+    return OkUnlessFailed(SavedFileAnswer(rig->SaveTalentFigFile(args[1]->as_file_name()), args[1]));
 }
 
 Value* saveTalentPoseFile(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseInModes(kAnyEditMode);
-    return OkUnlessFailed(rig->SaveTalentPoseFile(args[1]->as_file_name()), args[1]);
+    return OkUnlessFailed(SavedFileAnswer(rig->SaveTalentPoseFile(args[1]->as_file_name()), args[1]));
 }
 
 Value* loadCopyPasteFile(Value** args, int count) {
     ExpectCount(__func__, 2, count);
-    return OkUnlessFailed(ScriptRig::OfController(args[0])->LoadCopyPasteFile(args[1]->as_file_name()),
-                          args[1]);
+    return OkUnlessFailed(
+        FileAnswer(ScriptRig::OfController(args[0])->LoadCopyPasteFile(args[1]->as_file_name()), args[1]));
 }
 
 Value* saveCopyPasteFile(Value** args, int count) {
     ExpectCount(__func__, 2, count);
-    return OkUnlessFailed(ScriptRig::OfController(args[0])->SaveCopyPasteFile(args[1]->as_file_name()),
-                          args[1]);
+    return OkUnlessFailed(SavedFileAnswer(
+        ScriptRig::OfController(args[0])->SaveCopyPasteFile(args[1]->as_file_name()), args[1]));
 }
 
 RigPrimitive primitives[] = {

@@ -259,12 +259,12 @@ Value* Save(const char* primitive, Value** args, int count, bool isBaseLayer) {
     const auto* extraTracks = options.extraTrackNodes.empty() ? nullptr : &options.extraTrackNodes;
     const char* fileName = args[1]->as_file_name();
     if (isBaseLayer) {
-        return FileAnswer(rig->SaveKavelBaseAnimationLayer(
-                              fileName, ChoiceOf(options.hostObjects, hostObjects), hostObjects,
-                              ChoiceOf(options.extraTracks, extraTracks), extraTracks),
-                          args[1]);
+        return SavedFileAnswer(rig->SaveKavelBaseAnimationLayer(
+                                   fileName, ChoiceOf(options.hostObjects, hostObjects), hostObjects,
+                                   ChoiceOf(options.extraTracks, extraTracks), extraTracks),
+                               args[1]);
     }
-    return FileAnswer(
+    return SavedFileAnswer(
         rig->SaveKavFile(fileName, options.extraTracks, options.hostObjects, extraTracks, hostObjects),
         args[1]);
 }
@@ -295,7 +295,7 @@ Value* saveKavFileSegment(Value** args, int count) {
         args[1]->as_file_name(), start, end, options.keyPerFrame, options.extraTracks, options.hostObjects,
         options.chooseExtraTracks ? &options.extraTrackNodes : nullptr,
         options.chooseHostObjects ? &options.hostObjectNodes : nullptr);
-    return FileAnswer(isSaved, args[1]);
+    return SavedFileAnswer(isSaved, args[1]);
 }
 
 RigPrimitive primitives[] = {

@@ -1,8 +1,8 @@
 #include "kavel/script/script_errors.h"
 
+#include <filesystem>
 #include <string>
 
-#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/script/resources.h"
 #include "platform/host/base/cstr.h"
@@ -32,8 +32,16 @@ void Warn(int textId, Value* value) {
 }
 
 Value* FileAnswer(bool succeeded, Value* fileName) {
-    if (!succeeded)
-        Warn(FileExists(fileName->as_file_name()) ? text::FileFailed : text::FileMissing, fileName);
+    if (succeeded) return &true_value;
+    std::error_code whyNot;
+    const bool isMissing = std::filesystem::status(fileName->as_file_name(), whyNot).type() ==
+                           std::filesystem::file_type::not_found;
+    Warn(isMissing ? text::FileMissing : text::FileFailed, fileName);
+    return &false_value;
+}
+
+Value* SavedFileAnswer(bool succeeded, Value* fileName) {
+    if (!succeeded) Warn(text::FileNotSaved, fileName);
     return boolean(succeeded);
 }
 

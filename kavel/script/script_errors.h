@@ -16,8 +16,9 @@ namespace kavel {
 void Warn(int textId);
 void Warn(int textId, Value* value);
 
-// Whether a file was read or written. Scripts seldom look at the answer, so a failure is also told.
+// Whether a file was read, or written. Scripts seldom look at the answer, so a failure is also told.
 Value* FileAnswer(bool succeeded, Value* fileName);
+Value* SavedFileAnswer(bool succeeded, Value* fileName);
 
 // The same answer for what a number stands for: a trackgroup, a clip, a copy.
 Value* NumberAnswer(bool isThere, Value* number);

@@ -193,7 +193,7 @@ Value* TSMixer::loadMixFile(Value** args, int count) {
 
 Value* TSMixer::saveMixFile(Value** args, int count) {
     ExpectArguments("SaveMixFile", 1, count);
-    return FileAnswer(Get().SaveMixFile(args[0]->as_file_name()), args[0]);
+    return SavedFileAnswer(Get().SaveMixFile(args[0]->as_file_name()), args[0]);
 }
 
 Value* TSMixer::clearMixer(Value**, int count) {

@@ -169,7 +169,7 @@ Value* TSMoFlow::loadMoFlowFile(Value** args, int count) {
 
 Value* TSMoFlow::save(Value** args, int count) {
     ExpectArguments("saveMoFlowFile", 1, count);
-    return FileAnswer(Flow().SaveMoFlowFile(args[0]->as_text()), args[0]);
+    return SavedFileAnswer(Flow().SaveMoFlowFile(args[0]->as_text()), args[0]);
 }
 
 Value* TSMoFlow::loadSnippetFiles(Value**, int count) {
