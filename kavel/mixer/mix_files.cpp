@@ -58,6 +58,7 @@ int BaseMixer::SaveMixFile(const char* path) {
     if (IsTavoMixer()) writer.NameObjects(*this);
     writer.WriteTrackgroups(*this);
     stream.EndTag();
+    writer.WriteBalance(*this);
     return stream.Close();
 }
 

@@ -3,6 +3,7 @@
 #include <fstream>
 #include <iterator>
 #include <sstream>
+#include <utility>
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
@@ -27,7 +28,8 @@ void Describe(std::ostream& text, const WeightCurve& curve) {
 
 std::string Describe(const BaseMixer& mixer) {
     std::ostringstream text;
-    text << mixer.balanceMute << mixer.minimized << ' ' << mixer.trackgroups.size() << '\n';
+    text << mixer.balanceMute << mixer.balanceLateralRatio << mixer.minimized << ' '
+         << mixer.trackgroups.size() << '\n';
     for (const auto& group : mixer.trackgroups) {
         text << group->name << group->minimized << ' ';
         for (int i = 0; i < group->filter.Size(); ++i) text << group->filter.Get(i);
@@ -94,9 +96,11 @@ class MixFiles : public RigTest {
 
 TEST_F(MixFiles, BringEverythingBack) {
     Mixer& mixer = MakeMix();
+    const float balance = std::exchange(mixer.balanceLateralRatio, 0.25f);
     const std::string before = Describe(mixer), path = FilePath("test.mix");
     ASSERT_TRUE(mixer.SaveMixFile(path.c_str()));
     mixer.ClearMixer();
+    mixer.balanceLateralRatio = balance;
     GetReservoir().Clear();
     ASSERT_TRUE(mixer.LoadMixFile(path.c_str(), 0));
     EXPECT_EQ(Describe(mixer), before);
