@@ -11,6 +11,7 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/settled_motion.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -55,6 +56,15 @@ bool IsPosedOrGone(const KeyTrack& track, const Interval& changed) {
     for (; k < track.GetNumKeys() && track.keys[k].time <= changed.End(); ++k)
         if (track.keys[k].posedBy == PosedBy::Animator) return true;
     return false;
+}
+
+// On both feet, for so long that the gait has no keys of its own there.
+bool StandsStill(const SkeletonRecord& record, int time) {
+    constexpr int kSettling = 10 * kGaitFrame;
+    return std::ranges::any_of(record.footsteps.transitions, [time](const GaitTransition& stand) {
+        return stand.support == 3 && stand.time + kSettling < time &&
+               time < stand.time + stand.length - kSettling;
+    });
 }
 
 void FollowKeysOnFootsteps(SkeletonRecord& record, const std::vector<ChangedKeys>& changed) {
@@ -152,7 +162,7 @@ void FollowBodyKey(SkeletonRecord& record, int part, int key, LinkTrackSet linkT
 }
 
 void TellHeld(SkeletonRecord& record, int part, int time) {
-    if (IsLegGroupPartId(part) || IsBodyTrackPartId(part)) return;
+    if (IsLegGroupPartId(part) || (IsBodyTrackPartId(part) && !StandsStill(record, time))) return;
     const KeyTrack* track = GetPartKeyTrack(record, part);
     if (track && track->HasKeyAtTime(time)) TellPosed(record, part, track->FindKeyAtOrBeforeTime(time));
 }

@@ -239,6 +239,31 @@ TEST_F(LongStand, IsTimeToCrouch) {
         EXPECT_LT(std::abs(place(frame + 1).z - place(frame).z), 4) << frame;
 }
 
+// Keys before and behind a pose hold the body as it is, also when it walks off later.
+TEST_F(LongStand, HoldsTheBodyAsKeyed) {
+    AddRow(Walking, 6);
+    rig.NewFootprintKeys();
+    run_script(
+        "steps = (kavel.getNode (findNode \"Kavel01\").controller #footprints).controller\n"
+        "for i in range 5 6 { step = kavel.getKey steps i; step.duration = 200f - step.time }");
+    WalkOn(rig);
+    INode* const body = rig.GetNode(part::Vertical, 0);
+    const auto height = [&](int frame) { return body->WorldMatrix(frame * FRAME).Translation().z; };
+    for (const int held : {110, 170}) {
+        core->SetTime(held * FRAME);
+        SetPartKeyNow(rig, {part::Vertical, 0});
+    }
+    constexpr int POSED = 140;
+    const float stands = height(POSED);
+    rig.SetKavelPosition(body->WorldMatrix(POSED * FRAME).Translation() - Point3(0, 0, 45), POSED * FRAME,
+                         body, 1);
+    run_script(
+        "for i in range 7 (keyCount steps) { (kavel.getKey steps i).selected = true }\n"
+        "kavel.moveKeys steps 20f #selection");
+    for (const int held : {110, 170}) EXPECT_NEAR(height(held), stands, 1) << held;
+    EXPECT_NEAR(height(POSED), stands - 45, 1);
+}
+
 // Also where the other foot leaves a moment after the one that came last would have.
 TEST_F(LongStand, IsLeftAtAPace) {
     AddRow(Walking, 6);
