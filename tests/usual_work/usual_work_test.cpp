@@ -101,6 +101,12 @@ const Work kDay[] = {
         go #run 10
         move ada.rootNode [0, 10, 0] 74f
         closeGap ada 5 2)"},
+    {"footsteps come later", kWalking, R"(
+        go #walk 12
+        for i in #[6, 12] {
+            step = kavel.getKey (stepsOf ada) i
+            step.time = step.time + 4f
+        })"},
     {"a walk goes on where a footstep was deleted", kHopping, R"(
         go #walk 12
         delete (kavel.getKey (stepsOf ada) 6)
