@@ -145,6 +145,7 @@ std::vector<KeyTrack*> GetPosedTracks(SkeletonRecord& record) {
     add(record.spine.keys);
     for (LimbRecord& leg : record.legs) add(leg.keys);
     for (LimbRecord& arm : record.Arms()) add(arm.keys);
+    add(record.tail.keys);
     return tracks;
 }
 
