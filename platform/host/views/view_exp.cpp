@@ -206,9 +206,13 @@ void ViewExp::State::FrameBoxes(const std::vector<Box3>& boxes) {
 }
 
 std::vector<Box3> ViewExp::State::FrameNodes(const INodeTab* nodes, const std::vector<int>& times) {
-    // The world size of texts and markers depends on the view: the second boxes are those of the new one.
+    // The world size of texts and markers depends on the view: the next boxes are those of the new one. A scene in
+    // metres comes nearer with each.
+    constexpr float NEARER = 0.9f;
     std::vector<Box3> boxes;
-    for (int pass = 0; pass < 2; ++pass) {
+    float before = 0;
+    for (int pass = 0; pass < 2 || focalDistance < NEARER * before; ++pass) {
+        before = focalDistance;
         boxes.clear();
         for (int t : times) {
             if (nodes)

@@ -122,6 +122,23 @@ TEST_F(Views, FrameHandsAsCloselyInMetresAsInCentimetres) {
         }
 }
 
+TEST_F(Views, ComeAsNearToLabelsInMetresAsInCentimetres) {
+    class Label : public Object {  // as large as it looks
+        void GetWorldBoundBox(int, INode*, ViewExp* view, Box3& box) override {
+            const float reach = 0.1f * view->ScreenScale(Point3());
+            box = Box3(Point3(-reach, -reach, -reach), Point3(reach, reach, reach));
+        }
+    };
+    GetCOREInterface()->NewNode(new Label);
+    for (float size : {200.0f, 2.0f}) {
+        LookFrom(ViewExp::PERSPECTIVE, 400);
+        INode* box = NewBox(size, Point3(), 0);
+        view->Frame(nullptr);
+        EXPECT_LT(view->ScreenScale(Point3()), 8 * size);
+        box->Delete(0, false);
+    }
+}
+
 TEST_F(Views, AClickHitsTheNearestNodeThatMayBeHit) {
     INode* behind = NewBox(40, Point3(0, 60, 0), 0);
     INode* before = NewBox(20, Point3(0, 0, 0), 0);
