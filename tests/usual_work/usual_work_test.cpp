@@ -101,6 +101,10 @@ const Work kDay[] = {
         go #run 10
         move ada.rootNode [0, 10, 0] 74f
         closeGap ada 5 2)"},
+    {"a gap closes behind a kick", kWalking, R"(
+        go #walk 10
+        for frame in #[54f, 57f] { move (foot #lleg) [0, 0, 8] frame }
+        closeGap ada 5 2)"},
     {"footsteps come later", kWalking, R"(
         go #walk 12
         for i in #[6, 12] {

@@ -12,8 +12,11 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
+#include "kavel/engine/gait/legs/footstep_leg_keys.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
@@ -188,6 +191,23 @@ void MergeUpperBodyInRange(SkeletonRecord& out, const SkeletonRecord& record,
     KeepAppendages(out, record);
 }
 
+// A foot that the animator posed in the air is as far from the body as it was, wherever the footsteps are.
+void KeepFeetBesideBody(SkeletonRecord& record, const FootstepSpan& span) {
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+            const Key& key = leg.keys.track->keys[k];
+            LimbKeyRecord& pose = leg.keys.records.Edit(k);
+            if (key.posedBy != PosedBy::Animator || key.time < span.start || key.time > span.end ||
+                pose.footstepPhase != InAir || IsHeld(pose))
+                continue;
+            pose.endPosition = pose.keyedPosition;
+            pose.endPosition *= leg.totalLength;
+            StoreLegKeyOnFootsteps(record, side, k);
+        }
+    }
+}
+
 }  // namespace
 
 void MergeRegeneratedMotion(SkeletonRecord& record, SkeletonRecord& regenerated, SkeletonRecord& out,
@@ -240,7 +260,7 @@ const SkeletonRecord& RegenerateMotion(SkeletonRecord& record, int from, int to,
     return regenerated;
 }
 
-void RenewMotion(SkeletonRecord& record, const FootstepSpan& span) {
+void RenewMotion(SkeletonRecord& record, const FootstepSpan& span, bool goesElsewhere) {
     RegenerateMotion(record, span.start, span.end, TakenKeys::All);
     record.footsteps.activeSteps.SetAll();
     record.footsteps.Rebuild();
@@ -248,6 +268,7 @@ void RenewMotion(SkeletonRecord& record, const FootstepSpan& span) {
     for (const Key& key : record.horizontalKeys.track->keys)
         if (key.posedBy == PosedBy::Animator && span.start <= key.time && key.time <= span.end)
             FollowPosesAside(record, {key.time, key.time});
+    if (goesElsewhere) KeepFeetBesideBody(record, span);
     UpdateFootstepMotion(record, span.first, span.last, PosedHeights::Own);
 }
 

@@ -27,7 +27,8 @@ struct FootstepSpan {
 // belong to the span, too. A recording goes on as soon as they have landed.
 FootstepSpan GetSpanToRenew(const SkeletonRecord& record, int first, int last);
 
-// All motion there, joined to that before and behind it.
-void RenewMotion(SkeletonRecord& record, const FootstepSpan& span);
+// All motion there, joined to that before and behind it. Feet posed in the air keep to the body where they go
+// elsewhere than before.
+void RenewMotion(SkeletonRecord& record, const FootstepSpan& span, bool goesElsewhere = false);
 
 }  // namespace kavel

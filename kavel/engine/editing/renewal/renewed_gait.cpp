@@ -145,7 +145,7 @@ void RenewGait(SkeletonRecord& record, const ChangedStrides& changed) {
     const UpperBody upperBody(record);
     {
         const QuaternionsOnly quaternions(record);
-        RenewMotion(record, span);
+        RenewMotion(record, span, changed.isOtherGait);
     }
     SettleFootstepMotion(record, span.start, span.end);
     TakeGeneratedAngles(record, {span.start, span.end});
@@ -196,7 +196,7 @@ std::optional<ChangedStrides> Landings::FindMovedApart(const SkeletonRecord& rec
         if (before && Distance(moved, *before) > far) {
             const int lifted = record.footsteps.EntryOf(footstep - 1).End(),
                       landed = record.footsteps.EntryOf(footstep).start;
-            if (!apart) apart = {{footstep - 1, footstep, std::min(lifted, landed), 0}};
+            if (!apart) apart = {{footstep - 1, footstep, std::min(lifted, landed), 0}, true};
             apart->span.last = footstep;
             apart->span.end = std::max(lifted, landed);
         }

@@ -43,13 +43,17 @@ float OffsetOnFootstep(const Key& key, int length) {
 constexpr float kAlmostHalf = 0.45f;
 
 // How far behind the lift-off an animator's pose lies in a swing that now lasts longer or shorter. Beside one
-// of its footsteps the foot would kick with less time for the way there: that lasts as long as it did.
+// of its footsteps the foot would kick with less time for the way there: that lasts as long as it did. Where
+// footsteps in between came or went, all poses stay as far from the nearer one that is left.
 float OffsetOfPose(const Key& pose, int length) {
-    constexpr float kWay = 6 * kGaitFrame;
+    constexpr float kWay = 6 * kGaitFrame, kStep = 10 * kGaitFrame;
     const float former = float(pose.footstepPeriodLength), now = float(length);
-    const float way = std::clamp(kAlmostHalf * std::min(former, now), 0.0f, kWay);
+    const float before = pose.footstepFraction * former, shorter = std::min(former, now);
+    if (pose.footstepPeriodKind == AfterFootstep && std::abs(former - now) > std::max(shorter, kStep))
+        return 2 * before <= former ? before : now - (former - before);
+    const float way = std::clamp(kAlmostHalf * shorter, 0.0f, kWay);
     const float wayOn = pose.footstepPeriodKind == AfterFootstep ? way : 0;  // or it lands nowhere
-    return OffsetBetweenEnds(pose.footstepFraction * former, former, now, way, wayOn);
+    return OffsetBetweenEnds(before, former, now, way, wayOn);
 }
 
 // The keys of the gait keep their part of the swing, and before and behind an animator's pose their part of
@@ -225,7 +229,7 @@ std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const 
         if (beside > own - std::min(kNear, own / 3)) return {};
         return isBefore ? is.End() + lacking - beside : is.Start() - lacking + beside;
     }
-    return time;
+    return swing.Start() < time && time < swing.End() ? std::optional(time) : std::nullopt;
 }
 
 bool HasLiftOffAt(const StepList& steps, const LimbKeyList& list, int time) {
