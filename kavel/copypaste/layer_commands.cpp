@@ -10,7 +10,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/layers/layer_collapse.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -94,6 +93,15 @@ bool MayChangeLayers(const KavMaster& master) {
            !record->figureMode && !record->talentFigMode;
 }
 
+bool MayCollapse(const KavMaster& master, const SkeletonRecord& layer) {
+    if (!layer.layerBelow) return false;
+    const bool isBaseLocked = master.xref.xrefState && master.xref.xrefLocked;
+    if (isBaseLocked && !layer.layerBelow->layerBelow) return false;
+    for (const SkeletonRecord* below = &layer; below; below = below->layerBelow)
+        if (!below->layerActive) return false;
+    return true;
+}
+
 // The owner takes the layer. What follows an IK object keeps doing so on top of it.
 void InsertLayerAboveCurrent(KavMaster& rig) {
     if (!rig.records.record) return;
@@ -147,29 +155,22 @@ void DeleteCurrentLayer(KavMaster& rig) {
 void InsertLayer(KavMaster& master) {
     if (!MayChangeLayers(master) || (AnyLimbRetargeted(master) && master.records.record->layerBelow)) return;
     theHold.Begin();
-    StopEditingFootsteps(master);
-    SaveUndo(master, 0);
-    InsertLayerAboveCurrent(master);
+    master.CreateLayer(master.records.record->layerNumber + 1, nullptr);
     AcceptUndo(text::InsertLayerUndo);
 }
 
 void DeleteLayer(KavMaster& master) {
-    if (!master.IsUpperLayerActive() || !MayChangeLayers(master)) return;
+    if (!master.IsUpperLayerActive()) return;
     theHold.Begin();
-    SaveUndo(master, 0);
-    DeleteCurrentLayer(master);
+    master.DeleteLayer(master.records.record->layerNumber);
     AcceptUndo(text::DeleteLayerUndo);
 }
 
 void CollapseLayer(KavMaster& master) {
-    if (!master.IsUpperLayerActive() || !MayChangeLayers(master)) return;
+    if (!master.IsUpperLayerActive()) return;
+    const WaitCursor wait;
     theHold.Begin();
-    SaveUndo(master, 0);
-    {
-        const WaitCursor wait;
-        KeyLayeredPostureOntoScratch(*master.records.record, &master);
-        DeleteCurrentLayer(master);
-    }
+    master.CollapseAtLayer(master.records.record->layerNumber - 1);
     AcceptUndo(text::Collapse);
 }
 

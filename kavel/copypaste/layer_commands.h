@@ -18,6 +18,8 @@ std::vector<SkeletonRecord*> CollectLayers(KavMaster& master);
 // Not in a mode that shows something else than the layers: its end would find another layer than its
 // beginning.
 bool MayChangeLayers(const KavMaster& master);
+// Into the layer below it. What is switched off would be lost.
+bool MayCollapse(const KavMaster& master, const SkeletonRecord& layer);
 // They belong to the base: whoever goes to a layer above it no longer edits them.
 void StopEditingFootsteps(KavMaster& master);
 

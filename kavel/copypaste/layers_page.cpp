@@ -75,17 +75,6 @@ bool HasNoMode(const KavMaster& master) {
            !record.talentFigMode;
 }
 
-// A layer that is switched off can't go into the one below it.
-bool MayCollapse(KavMaster& master) {
-    const SkeletonRecord* layer = master.records.record;
-    if (!layer->layerBelow) return false;
-    const bool isBaseLocked = master.xref.xrefState && master.xref.xrefLocked;
-    if (isBaseLocked && !layer->layerBelow->layerBelow) return false;
-    for (; layer; layer = layer->layerBelow)
-        if (!layer->layerActive) return false;
-    return true;
-}
-
 // Other layers would lose what an object holds.
 bool MayMarkLimb(KavMaster& master, int limb) {
     const int layers = master.NumLayers();
@@ -171,7 +160,7 @@ bool IsLayerActionEnabled(KavMaster& rig, int action) {
         case rig_actions::NextLayer:
             return record.layerAbove != nullptr;
         case rig_actions::CollapseLayer:
-            return MayCollapse(rig);
+            return MayCollapse(rig, record);
         case rig_actions::InsertLayer:
             return !AnyLimbRetargeted(rig) || rig.NumLayers() == 0;
         default:

@@ -69,17 +69,13 @@ void KavMaster::DeleteLayer(int index) {
 }
 
 bool KavMaster::CollapseAtLayer(int index) {
-    SkeletonRecord* layer = FindLayer(*this, index);
-    if (!layer || !layer->layerAbove || !MayChangeLayers(*this)) return false;
-    if (index == 0 && xref.xrefState && xref.xrefLocked) return false;
-    // What is off would be lost.
-    for (const SkeletonRecord* below = layer->layerAbove; below; below = below->layerBelow) {
-        if (!below->layerActive) return false;
-    }
+    const SkeletonRecord* below = FindLayer(*this, index);
+    SkeletonRecord* layer = below ? below->layerAbove : nullptr;
+    if (!layer || !MayChangeLayers(*this) || !MayCollapse(*this, *layer)) return false;
     SaveUndo(*this, 0);
     LeaveLayer(*this);
-    records.record = layer->layerAbove;
-    KeyLayeredPostureOntoScratch(*records.record, this);
+    records.record = layer;
+    KeyLayeredPostureOntoScratch(*layer, this);
     DeleteCurrentLayer(*this);
     return true;
 }
