@@ -105,8 +105,7 @@ void KavMaster::TakeXRefFigure(INode* node) {
 
     if (takesMotion) {
         SkeletonRecord& base = GetBaseLayer(*records.record);
-        CopyStructureAndPosture(base, *other->records.record, true);
-        CopySkeletonRecord(base, *other->records.record);
+        CopyFigureWithMotion(base, *other->records.record);
         NameLayer(base, text::Referenced);
         SetCurrentLayer(std::max(formerLayer, 1));
     } else if (formerModes) {

@@ -108,8 +108,7 @@ bool PreparePastePlacement(KavMaster& master, const SkeletonRecord& source) {
     SkeletonRecord& rig = *master.records.record;
     FootstepCopy& copy = GetFootstepCopy();
     SkeletonRecord& placement = MakeRecord(copy.placement);
-    CopyStructureAndPosture(placement, source, true);
-    CopySkeletonRecord(placement, source);
+    CopyFigureWithMotion(placement, source);
     FitToFigure(placement, rig);
     placement.footsteps.refReach = rig.footsteps.refReach;
 

@@ -97,8 +97,7 @@ void MirrorPosesWithoutKeys(SkeletonRecord& record, const SkeletonRecord& origin
 // Limbs come last: a held one is set again from the posture of the body.
 void MirrorKeys(KavMaster& rig, SkeletonRecord& record) {
     const auto original = std::make_unique<SkeletonRecord>(true, false);
-    CopyStructureAndPosture(*original, record, true);
-    CopySkeletonRecord(*original, record);
+    CopyFigureWithMotion(*original, record);
     if (!record.freeForm) MirrorFootsteps(record.footsteps);
     MirrorCentreOfMass(record);
     for (int part : {part::Spine, part::Pelvis, part::Head})

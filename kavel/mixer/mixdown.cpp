@@ -36,18 +36,13 @@
 namespace kavel {
 namespace {
 
-void CopyMotion(SkeletonRecord& destination, const SkeletonRecord& source, bool withRoot) {
-    CopyStructureAndPosture(destination, source, withRoot);
-    CopySkeletonRecord(destination, source);
-}
-
 // Holds the mixdown that isn't there: the one before, and after an undo the one that was taken back; and
 // whether it was shown.
 class MixdownRest : public RestoreObj {
   public:
     explicit MixdownRest(Mixer& mixer)
         : master(mixer.master), isValid(mixer.mixdownValid), mode(mixer.mode), range(mixer.mixdownRange) {
-        CopyMotion(*kept, mixer.MixdownAnim(), true);
+        CopyFigureWithMotion(*kept, mixer.MixdownAnim());
     }
     void Restore(int) override { Exchange(); }
     void Redo() override { Exchange(); }
@@ -58,8 +53,8 @@ class MixdownRest : public RestoreObj {
         if (!rig) return;
         Mixer& mixer = *rig->sources.mixer;
         std::unique_ptr<SkeletonRecord> shown = std::make_unique<SkeletonRecord>(true, false);
-        CopyMotion(*shown, mixer.MixdownAnim(), true);
-        CopyMotion(mixer.MixdownAnim(), *kept, true);
+        CopyFigureWithMotion(*shown, mixer.MixdownAnim());
+        CopyFigureWithMotion(mixer.MixdownAnim(), *kept);
         kept = std::move(shown);
         std::swap(mixer.mixdownValid, isValid);
         std::swap(mixer.mixdownRange, range);
@@ -81,13 +76,13 @@ MixdownInOtherUnits::MixdownInOtherUnits(Mixer& mixer, float factor)
     : mixer(mixer), factor(factor), mode(mixer.mode), range(mixer.mixdownRange) {
     if (!mixer.mixdownValid) return;
     mixdown = std::make_unique<SkeletonRecord>(true, false);
-    CopyMotion(*mixdown, mixer.MixdownAnim(), true);
+    CopyFigureWithMotion(*mixdown, mixer.MixdownAnim());
 }
 
 MixdownInOtherUnits::~MixdownInOtherUnits() {
     if (!mixdown) return;
     RescaleMotion(*mixdown, factor);
-    CopyMotion(mixer.MixdownAnim(), *mixdown, true);
+    CopyFigureWithMotion(mixer.MixdownAnim(), *mixdown);
     mixer.mixdownValid = 1;
     mixer.mixdownRange = range;
     mixer.SetMode(mode);
@@ -95,8 +90,8 @@ MixdownInOtherUnits::~MixdownInOtherUnits() {
 
 void Mixer::CopyFrom(Mixer& other) {
     CopyMixFrom(other, false);
-    if (other.mixAnim) CopyMotion(MixAnim(), *other.mixAnim, true);
-    if (other.mixdownAnim) CopyMotion(MixdownAnim(), *other.mixdownAnim, true);
+    if (other.mixAnim) CopyFigureWithMotion(MixAnim(), *other.mixAnim);
+    if (other.mixdownAnim) CopyFigureWithMotion(MixdownAnim(), *other.mixdownAnim);
     mixdownValid = other.mixdownValid;
     mixdownRange = other.mixdownRange;
     mode = other.mode;

@@ -50,8 +50,7 @@ void SetFreeForm(SkeletonRecord& record, bool on) {
 }
 
 void CopyAll(SkeletonRecord& destination, const SkeletonRecord& source) {
-    CopyStructureAndPosture(destination, source, true);
-    CopySkeletonRecord(destination, source);
+    CopyFigureWithMotion(destination, source);
     SetFreeForm(destination, source.freeForm);
     destination.dynamicsType = source.dynamicsType;
 }

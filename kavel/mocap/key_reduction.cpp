@@ -468,8 +468,7 @@ void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference,
 
 void ReduceRigKeys(SkeletonRecord& rig, const SkeletonRecord& everyFrame, const RigReduction& reduction) {
     SkeletonRecord& display = GetWorkRecord(WorkRecord::MotionCapture);
-    CopyStructureAndPosture(display, everyFrame, true);
-    CopySkeletonRecord(display, everyFrame);
+    CopyFigureWithMotion(display, everyFrame);
     GetMocapImport().hasCaptureData = 0;  // the record no longer holds a capture
     const std::array formerLegs = {*rig.legs[0].keys.track, *rig.legs[1].keys.track};
     const KeyTrack formerHeights = *rig.verticalKeys.track;

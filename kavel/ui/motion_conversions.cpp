@@ -50,8 +50,7 @@ FootstepSearchSettings GetFootstepSearch() {
 
 std::unique_ptr<SkeletonRecord> CopyMotion(const SkeletonRecord& record) {
     auto copy = std::make_unique<SkeletonRecord>(true, record.scaledDisplay != 0);
-    CopyStructureAndPosture(*copy, record, true);
-    CopySkeletonRecord(*copy, record);
+    CopyFigureWithMotion(*copy, record);
     copy->freeForm = record.freeForm;
     return copy;
 }

@@ -135,8 +135,7 @@ void PutCaptureOnFootsteps(SkeletonRecord& rig, const FootstepSearchSettings& se
 
 void WalkOnKeptFootsteps(SkeletonRecord& rig, const FootprintTrack& kept) {
     SkeletonRecord& walk = GetWorkRecord(WorkRecord::CaptureFit);
-    CopyStructureAndPosture(walk, rig, true);
-    CopySkeletonRecord(walk, rig);
+    CopyFigureWithMotion(walk, rig);
     ClearAllKeyLists(walk);
     walk.footsteps.CopyFrom(kept);
     walk.freeForm = walk.footsteps.allFreeForm = 0;

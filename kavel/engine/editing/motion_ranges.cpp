@@ -317,8 +317,7 @@ bool InsertMotionAtFootstep(SkeletonRecord& source, SkeletonRecord& destination,
 
 void AppendMotion(SkeletonRecord& first, SkeletonRecord& second, SkeletonRecord& out) {
     SkeletonRecord& joined = GetWorkRecord(WorkRecord::MotionJoining);
-    CopyStructureAndPosture(joined, first, true);
-    CopySkeletonRecord(joined, first);
+    CopyFigureWithMotion(joined, first);
     const Point offset = GetOffsetBetween(second, 0, first, first.motionEndFrame);
 
     const auto append = [](auto& list, const auto& keys) { list.AppendKeys(keys); };
@@ -329,8 +328,7 @@ void AppendMotion(SkeletonRecord& first, SkeletonRecord& second, SkeletonRecord&
         AppendLimbKeysShifted(joined.legs[i].keys, second.legs[i].keys, offset);
     for (int i = 0; i < second.armCount; ++i) append(joined.arms[i].keys, second.arms[i].keys);
 
-    CopyStructureAndPosture(out, joined, true);
-    CopySkeletonRecord(out, joined);
+    CopyFigureWithMotion(out, joined);
 }
 
 }  // namespace kavel

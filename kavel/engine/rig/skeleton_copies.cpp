@@ -108,6 +108,11 @@ void CopySkeletonRecord(SkeletonRecord& destination, const SkeletonRecord& sourc
     CopyUpperBodyKeyLists(source, destination);
 }
 
+void CopyFigureWithMotion(SkeletonRecord& destination, const SkeletonRecord& source) {
+    CopyStructureAndPosture(destination, source, true);
+    CopySkeletonRecord(destination, source);
+}
+
 void CopyBodyAndLegKeyLists(const SkeletonRecord& source, SkeletonRecord& destination) {
     destination.horizontalKeys.Assign(source.horizontalKeys);
     destination.turnKeys.Assign(source.turnKeys);

@@ -138,8 +138,7 @@ void TakeRotationModes(SkeletonRecord& segment, const SkeletonRecord& source) {
 void CutOut(KavMaster& master, SkeletonRecord& segment, int start, int end) {
     const SkeletonRecord& source = *master.records.record;
     SkeletonRecord whole(true, source.scaledDisplay != 0);
-    CopyStructureAndPosture(whole, source, true);
-    CopySkeletonRecord(whole, source);
+    CopyFigureWithMotion(whole, source);
     whole.freeForm = source.freeForm;
     if (!whole.freeForm) WalkWithoutFootsteps(whole);
     for (int time : {start, end}) {
@@ -210,7 +209,8 @@ int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, in
         EvaluateSubAnims(rig, start);
         CopyParts(segment, record);
         CutOut(rig, segment, start, end);
-        // Footsteps moved its feet, the head looked at something, and keys that are cut off bent the way to others.
+        // Footsteps moved its feet, the head looked at something, and keys that are cut off bent the way to
+        // others.
         SkeletonRecord everyFrame(true, record.scaledDisplay != 0);
         const BakeOptions options{.from = BakeSource::ShownSegment, .keyEveryFrame = true};
         if (!BakeMotionSourceToKeys(record, rig, everyFrame, start, end, options)) return 0;

@@ -43,8 +43,7 @@ class LayerBaking {
   public:
     LayerBaking(SkeletonRecord& layer, SkeletonRecord& baked, KavMaster* master)
         : layer(layer), below(*layer.layerBelow), baked(baked), master(master) {
-        CopyStructureAndPosture(baked, below, true);
-        CopySkeletonRecord(baked, below);
+        CopyFigureWithMotion(baked, below);
     }
 
     // Keys the baked record wherever the source has a key. Of the layer's own keys the parts are noted.

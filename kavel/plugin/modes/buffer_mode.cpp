@@ -25,14 +25,9 @@
 namespace kavel {
 namespace {
 
-void CopyWhole(SkeletonRecord& destination, const SkeletonRecord& source) {
-    CopyStructureAndPosture(destination, source, true);
-    CopySkeletonRecord(destination, source);
-}
-
 std::shared_ptr<SkeletonRecord> WholeCopyOf(const SkeletonRecord& record) {
     auto copy = std::make_shared<SkeletonRecord>(true, false);
-    CopyWhole(*copy, record);
+    CopyFigureWithMotion(*copy, record);
     return copy;
 }
 
@@ -78,12 +73,12 @@ OwnMotionInBufferMode::OwnMotionInBufferMode(KavMaster& master) {
     // The layer that shows the buffer, whichever is current by now.
     layer = &GetNearestLayer(*GetOwnRecord(master), master.modes.ownMotion->layerNumber);
     buffer = std::make_unique<SkeletonRecord>(true, false);
-    CopyWhole(*buffer, *layer);
-    CopyWhole(*layer, *master.modes.ownMotion);
+    CopyFigureWithMotion(*buffer, *layer);
+    CopyFigureWithMotion(*layer, *master.modes.ownMotion);
 }
 
 OwnMotionInBufferMode::~OwnMotionInBufferMode() {
-    if (layer) CopyWhole(*layer, *buffer);
+    if (layer) CopyFigureWithMotion(*layer, *buffer);
 }
 
 SkeletonRecord* EditOwnMotionInBufferMode(KavMaster& master) {
@@ -114,8 +109,8 @@ void ExitBufferMode(KavMaster& master) {
     const RigEdit step(*rig, text::LeaveBufferMode);
     const std::shared_ptr<const SkeletonRecord> own = std::exchange(rig->modes.ownMotion, nullptr);
     SkeletonRecord& shown = GetNearestLayer(*GetOwnRecord(*rig), own->layerNumber);
-    if (SkeletonRecord* buffer = GetFootstepCopy().buffer.get()) CopyWhole(*buffer, shown);
-    CopyWhole(shown, *own);
+    if (SkeletonRecord* buffer = GetFootstepCopy().buffer.get()) CopyFigureWithMotion(*buffer, shown);
+    CopyFigureWithMotion(shown, *own);
     modeSwitches.bufferMode = 0;
     ShowMotion(*rig);
 }

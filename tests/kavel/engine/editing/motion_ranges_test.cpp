@@ -42,8 +42,7 @@ float Distance(const std::vector<Matrix3>& a, const std::vector<Matrix3>& b, con
 
 TEST(MotionRanges, ACopyMovesAsTheOriginal) {
     const auto walker = Walker(6), copy = KeylessFigure();
-    CopyStructureAndPosture(*copy, *walker, true);
-    CopySkeletonRecord(*copy, *walker);
+    CopyFigureWithMotion(*copy, *walker);
     for (int time = 0; time < walker->motionEndFrame; time += 7 * kFrame)
         EXPECT_LT(Distance(SnapshotAt(*walker, time), SnapshotAt(*copy, time)), 0.01f) << time;
 }

@@ -33,8 +33,7 @@ class Modes : public RigTest {
     void FillBuffer(const KavMaster& rig) {
         FootstepCopy& copy = GetFootstepCopy();
         copy.buffer = std::make_unique<SkeletonRecord>(true, false);
-        CopyStructureAndPosture(*copy.buffer, *rig.records.record, true);
-        CopySkeletonRecord(*copy.buffer, *rig.records.record);
+        CopyFigureWithMotion(*copy.buffer, *rig.records.record);
         copy.available = 1;
     }
     // The first visit to figure mode settles what the rig looks up only then.
