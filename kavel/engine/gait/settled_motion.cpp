@@ -15,7 +15,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
-#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/rotation_mode.h"
 
 namespace kavel {
@@ -55,7 +54,6 @@ void SettleFootstepMotion(SkeletonRecord& record, int from, int to, const Interv
         const QuaternionsOnly quaternions(record);
         const bool followsHeights = !adaptLocks[AdaptLockVertical];
         if (followsHeights) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
-        MakeRotationsContinuous(record);
         GetWidenedKeyRange(record, from, to, &from, &to);
         if (!followsHeights) StoreVerticalKeyHeightsBetween(record, from, to);
         KeepSwingingFeetUp(record, from, to, edited);
