@@ -68,7 +68,6 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart, const FootstepSe
     footsteps.SaveTransitions();
     if (!mayGoBack) RecordKeyFootstepPhases(record);
     ApplyFootstepChanges(record, {.last = footsteps.count - 1, .bodyStays = true});
-    FollowBodyKeys(record);  // once more: the first time doesn't settle it wholly
     if (footsteps.GetEndTime() >= former.GetEndTime()) return;
     const ChangedStrides closed = FindClosedStrides(former, footsteps);
     if (closed.closesGap) RenewGait(record, closed);
