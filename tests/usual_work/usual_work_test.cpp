@@ -21,6 +21,9 @@ constexpr People kDriftingFloor = {.legs = kWalking.legs, .body = kWalking.body,
 // Who walks on over a gap hops.
 constexpr People kHopping = {
     .legs = kWalking.legs, .body = kWalking.body, .flight = kRunning.flight, .pace = 2};
+// From a leap onto one foot.
+constexpr People kLanding = {
+    .legs = kRunning.legs, .body = 8 * kGravity, .flight = kRunning.flight, .pace = 2};
 
 // Who rises by 27 is in the air for 14 frames.
 constexpr People kJumping = {.legs = kRunning.legs, .body = kRunning.body, .flight = 14, .pace = 2};
@@ -119,8 +122,19 @@ const Work kDay[] = {
         go #walk 12
         move ada.rootNode [0, 0, -5] 64f
         scalePath ada 4 12 140)"},
+    {"who was lifted in a run stands longer", kLanding, R"(
+        go #run 8
+        move (kavel.getNode ada #vertical) [0, 0, 8] 40f
+        ada.footstepMode = true
+        step = kavel.getKey (stepsOf ada) 4
+        step.duration = step.duration + 8f
+        ada.footstepMode = false)"},
 
     // Poses
+    {"the hips sway from pose to pose over a gap that closes", kWalking, R"(
+        go #walk 10
+        for frame in #[50f, 57f, 64f] { move (kavel.getNode ada #horizontal) [0, 6, 0] frame }
+        closeGap ada 5 2)"},
     {"two keys hold a crouch in a walk", kRunning, R"(
         go #walk 8
         for frame in #[46f, 51f] { move (kavel.getNode ada #vertical) [0, 0, -12] frame })"},
