@@ -32,7 +32,7 @@ TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {
         rig.arms[0].current.ikBlend = rig.arms[0].current.ikSpace = 1;  // held something before
         GenerateFootstepAnimation(rig);
         const int frame = GetTicksPerFrame(), start = 20 * frame, end = rig.motionEndFrame - start;
-        float together[2] = {0, 0}, farthest[2] = {-1e9f, -1e9f}, nearest[2] = {1e9f, 1e9f};
+        float together[2] = {0, 0}, farthest[2] = {-1e9f, -1e9f}, nearest[2] = {1e9f, 1e9f}, highest = 0;
         for (int time = start; time < end; time += frame) {
             EvaluatePosture(rig, time);
             RunForwardKinematics(rig, true);
@@ -42,7 +42,11 @@ TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {
                 together[side] += ahead * (rig.legs[side].hand.worldMatrix.origin.x - rig.comMatrix.origin.x);
                 farthest[side] = std::max(farthest[side], ahead);
                 nearest[side] = std::min(nearest[side], ahead);
+                highest = std::max(highest, rig.legs[side].hand.worldMatrix.origin.y);
             }
+        }
+        if (gait == Running) {
+            EXPECT_GT(highest, 0.41f * rig.legs[0].totalLength) << "runners lift their feet";
         }
         for (int side = 0; side < 2; ++side) {
             EXPECT_LT(together[side], 0) << side;
