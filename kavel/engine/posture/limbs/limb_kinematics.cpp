@@ -118,7 +118,7 @@ void SetPole(LimbRecord& limb, float x, float y, float z) {
     limb.current.pole = {x, y, z, 0};
 }
 
-// Turns the upper link by angles about y, z and x before its own rotation.
+// Turns the upper link about z before its own rotation.
 void TiltUpperLink(LimbRecord& limb, float angleAboutZ) {
     const EulerAngles angles = {0, 0, angleAboutZ};
     limb.current.upperRotation = QuatRotateByEuler(limb.current.upperRotation, angles);
@@ -251,7 +251,7 @@ void SetLimbBendAngle(LimbRecord& limb, float bend) {
 void SetLimbLinkFromMatrix(LimbRecord& limb, const Matrix& linkMatrix, int link) {
     if (link < 0 || link > 2) return;
     LimbKeyRecord& pose = limb.current;
-    const Matrix& xAxis = linkMatrix;
+    const Point& xAxis = linkMatrix.x;
     const Point& zAxis = linkMatrix.z;
     const Point& start = linkMatrix.origin;
     Vec end;
@@ -262,7 +262,7 @@ void SetLimbLinkFromMatrix(LimbRecord& limb, const Matrix& linkMatrix, int link)
     Vec upper, lower;
     if (link == 0) {
         pose.pole = Vec(zAxis);
-        pose.upperRotation = QuatFromFrameAxes(xAxis.x, pose.pole);
+        pose.upperRotation = QuatFromFrameAxes(xAxis, pose.pole);
         LimbForwardKinematics(limb);
     } else if (link == 1) {
         pose.pole = Vec(zAxis);
