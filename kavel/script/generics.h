@@ -164,7 +164,7 @@
             "Adds a time warp. Call `ActivateTimeWarp` before.")                                            \
     /* weights of clips and tracks */                                                                       \
     GENERIC(GetWeight, "clip number",                                                                       \
-            "A weight, from 0 to 1. Tracks have weights, too.")                                             \
+            "A weight, from 0 to 1. Tracks have weights, too: for transition tracks.")                      \
     GENERIC(GetWeightTime, "clip number",                                                                   \
             "Its time, counted from the clip's beginning.")                                                 \
     GENERIC(DeleteWeight, "clip number",                                                                    \

@@ -222,7 +222,7 @@ Primitive functions[] = {
     {"bitArray", nullptr, make_bit_array, Primitive::READS_ONLY, "array",
      "The set of the numbers in the array."},
     {"stringStream", nullptr, make_string_stream, Primitive::READS_ONLY, "text",
-     "A text that can be written to and read like a file."},
+     "A text that can be written to and read like a file. Its `.text` is all of it."},
 };
 
 const ReferenceChapter genericsHelp("Any value", generics);
