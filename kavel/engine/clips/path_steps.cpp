@@ -154,8 +154,7 @@ float MeasureStairsUp(SkeletonRecord& left, int leftTime, SkeletonRecord& entere
     constexpr float kLowestStair = 0.05f, kDrift = 0.25f;  // of a leg
     const float leg = ComputeLegLengths(left);
     const auto groundOf = [&](SkeletonRecord& clip, int time) {
-        const bool stands =
-            !clip.freeForm || HoldsInAnyLayer(clip, part::LeftLeg) || HoldsInAnyLayer(clip, part::RightLeg);
+        const bool stands = HoldsInAnyLayer(clip, part::LeftLeg) || HoldsInAnyLayer(clip, part::RightLeg);
         if (!stands && !withRecordings) return 0.0f;
         const float ground = GetGroundUnder(clip, time);
         return stands || std::abs(ground) > kDrift * leg ? ground : 0;
