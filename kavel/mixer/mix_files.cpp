@@ -58,7 +58,7 @@ int BaseMixer::SaveMixFile(const char* path) {
     if (IsTavoMixer()) writer.NameObjects(*this);
     writer.WriteTrackgroups(*this);
     stream.EndTag();
-    writer.WriteBalance(*this);
+    if (!IsTavoMixer()) writer.WriteBalance(*this);
     return stream.Close();
 }
 
