@@ -125,7 +125,8 @@ bool FillWithCopies(ClipRow& row, int limit, bool apply) {
     if (place == row.end()) return false;
     const MXclip& original = **place;
     if (place + 1 != row.end()) limit = std::min(limit, place[1]->globstart);
-    const int length = std::max(original.globend - original.globstart, 1);
+    // Poses in former files last a tick.
+    const int length = std::max(original.globend - original.globstart, GetTicksPerFrame());
     ClipRow copies;
     int end = original.globend;
     for (; end + length < limit; end += length) {

@@ -131,7 +131,7 @@ bool MXtrack::CycleSelectedClip(int until, bool apply) {
         if (clip->globstart <= behind && clip->globend >= behind) return false;
         if (clip->globstart > behind) otherLimit = std::min(otherLimit, clip->globstart);
     }
-    const int length = std::max(original.globend - original.globstart, 1);
+    const int length = std::max(original.globend - original.globstart, GetTicksPerFrame());
     ClipRow ownCopies, otherCopies;
     const auto copyTo = [&](ClipRow& copies, int start) {
         auto copy = std::make_unique<MXclip>(mixer);

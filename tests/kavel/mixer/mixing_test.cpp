@@ -155,11 +155,18 @@ TEST_F(Mixing, AnArmMovesAboveAWalk) {
 TEST_F(Mixing, APoseIsRepeatedInEveryFrame) {
     KavMaster& rig = MakeRig();
     rig.SetKey(0, rig.GetNode(part::RightArm, 0), 0, 0, 0);
-    MXtrack& track = AddTrack(*rig.sources.mixer, kLayerTrack);
-    ASSERT_TRUE(track.AppendClip(SaveMotion(rig, "pose.kav").c_str(), 1, 0));
-    track.rowA[0]->selected = 1;
-    ASSERT_TRUE(track.CycleSelectedClip(20 * 160, true));
-    EXPECT_EQ(track.rowA.size(), 19u);
+    const std::string pose = SaveMotion(rig, "pose.kav");
+    for (int type : {kLayerTrack, kTransitionTrack})
+        for (int length : {160, 1}) {  // a tick in former files
+            MXtrack& track = AddTrack(*rig.sources.mixer, type);
+            ASSERT_TRUE(track.AppendClip(pose.c_str(), 1, 0));
+            MXclip& clip = *track.rowA[0];
+            EXPECT_EQ(clip.globend, 160);
+            clip.globend = length;
+            clip.selected = 1;
+            ASSERT_TRUE(track.CycleSelectedClip(20 * 160, true));
+            EXPECT_NEAR(int(track.rowA.size() + track.rowB.size()), 20, 1) << type << ", " << length;
+        }
 }
 
 TEST_F(Mixing, TheNeckGoesWithTheHead) {
