@@ -13,11 +13,13 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/head_target.h"
 #include "kavel/engine/posture/limbs/limb_evaluation.h"
 #include "kavel/engine/posture/limbs/limb_key_evaluation.h"
+#include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -244,22 +246,18 @@ LimbKeyRecord MakeLimbKey(SkeletonRecord& record, LimbRecord& limb) {
     return key;
 }
 
-bool IsOnFootsteps(const KeyEdit& edit, const LimbRecord& limb) {
-    return IsLegLimb(limb) && !IsFreeFormAtTime(edit.record, edit.time);
-}
-
 // Where the keys hold a hand or foot that a new key leaves alone, but that doesn't reach its place for a
 // moment: it would stay off it from then on.
 std::optional<Point> FindPlaceBeyondReach(const KeyEdit& edit, LimbRecord& limb) {
     const SkeletonRecord& record = edit.record;
-    if (IsOnFootsteps(edit, limb) || edit.isPosed || limb.newKeyKindSet || limb.current.ikBlend < 1)
+    Point target, place;
+    if (edit.isPosed || limb.newKeyKindSet || !IsHeldByKeys(record, limb, edit.time) ||
+        !EvaluateLimbTargetAtTime(record, limb, edit.time, target, place))
         return {};
-    LimbKeyRecord held = limb.current;
-    if (!IsHeldByKeys(record, limb, edit.time) ||
-        !EvaluateLimbTargetAtTime(record, limb, edit.time, held.ikTarget, held.firstPivot) ||
-        IsWhereKeyHoldsIt(record, limb, held))
-        return {};
-    return held.firstPivot;
+    const Vec end = limb.baseWorld * limb.current.endPosition - limb.baseWorld.origin;
+    const Vec wayThere = LimbPointFromLocal(limb, record.rootMatrix, place) - GetPivotOf(limb, limb.current);
+    if (Length(end + wayThere) <= GetStraightLength(limb)) return {};
+    return place;
 }
 
 // The first key that holds a hand or foot in its place has nothing to stay planted from. It stays where it is
@@ -273,9 +271,8 @@ bool MovesNextHold(const KeyEdit& edit, LimbRecord& limb) {
 }
 
 void FitHoldAround(const KeyEdit& edit, LimbRecord& limb) {
-    if (edit.change != Change::Insert || edit.key >= int(limb.keys.records.size()) ||
-        IsOnFootsteps(edit, limb))
-        return;
+    const bool isOnFootsteps = IsLegLimb(limb) && !IsFreeFormAtTime(edit.record, edit.time);
+    if (edit.change != Change::Insert || edit.key >= int(limb.keys.records.size()) || isOnFootsteps) return;
     if (MovesNextHold(edit, limb)) limb.keys.records.Edit(edit.key).ikJoinedPivot = 0;
 }
 
@@ -288,9 +285,8 @@ void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
         list.DeleteKeyLinks(edit.key, edit.linkTracks);
         return;
     }
-    const std::optional<Point> beyondReach = FindPlaceBeyondReach(edit, limb);
     LimbKeyRecord pose = MakeLimbKey(edit.record, limb);
-    if (beyondReach) pose.firstPivot = *beyondReach;
+    if (const std::optional<Point> place = FindPlaceBeyondReach(edit, limb)) pose.firstPivot = *place;
     if (edit.change == Change::Insert) {
         list.InsertKeyLinks(pose, edit.key, edit.time, edit.linkTracks);
         return;

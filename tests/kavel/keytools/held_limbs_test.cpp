@@ -195,7 +195,7 @@ TEST_F(HeldLimbs, KeepStillWhateverTheyDoBeforeAndAfter) {
     }
 }
 
-// At the key they may not reach their place. They can still be moved there.
+// At the key they may not reach their place. They can still be moved there, also by little.
 TEST_F(HeldLimbs, StayPlantedPastAKeyThatChangesNothing) {
     constexpr int STEP = TicksPerSecond / 3;
     for (const auto& [rise, isPlantedAgain] : {std::pair(0.f, true), {15.f, true}, {15.f, false}}) {
@@ -219,9 +219,11 @@ TEST_F(HeldLimbs, StayPlantedPastAKeyThatChangesNothing) {
                 EXPECT_LT(Length(placeAt(t) - before[(t - STEP) / (STEP / 5)]), 0.1f)
                     << rise << " at " << t << " " << again;
         }
-        const Point3 lifted = placeAt(2 * STEP) + Point3(0, 0, 10);
-        rig.SetKavelPosition(lifted, 2 * STEP, foot, 1);
-        EXPECT_LT(Length(placeAt(2 * STEP) - lifted), 0.1f) << rise;
+        for (const float way : {10.f, 0.2f}) {
+            const Point3 lifted = placeAt(2 * STEP) + Point3(0, 0, way);
+            rig.SetKavelPosition(lifted, 2 * STEP, foot, 1);
+            EXPECT_LT(Length(placeAt(2 * STEP) - lifted), 0.1f) << rise << " by " << way;
+        }
     }
 }
 
