@@ -52,7 +52,6 @@ void SetFreeForm(SkeletonRecord& record, bool on) {
 void CopyAll(SkeletonRecord& destination, const SkeletonRecord& source) {
     CopyFigureWithMotion(destination, source);
     SetFreeForm(destination, source.freeForm);
-    destination.dynamicsType = source.dynamicsType;
 }
 
 // The recorded person doesn't sink into the ground, nor does one who lies there with the toes up. The first

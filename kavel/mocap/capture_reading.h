@@ -20,7 +20,7 @@ struct CaptureReadingOptions {
     const UserNames* names = nullptr;  // null: files use the standard names
 };
 
-// Why a capture can't be used: a text of the resource library, and what its "%s" stands for.
+// What is wrong with a file: a text of the resource library, and what its "%s" stands for.
 struct CaptureProblem {
     int textId = 0;
     std::string what;

@@ -160,8 +160,8 @@ RigPrimitive primitives[] = {
     {"convertToFreeForm", "kavel", convertToFreeForm, 0, "rig keyPerFrame:false",
      "Drops the footsteps and keeps the motion, as keys that can be edited freely."},
     {"convertToFootSteps", "kavel", convertToFootSteps, 0, "rig keyPerFrame:false flattenToZ:true",
-     "Finds footsteps in a free motion; with `flattenToZ` they lie on the ground. What comes in front of the "
-     "first one or behind the last, such as a fall, isn't shown until `convertToFreeForm`: the rig stands "
+     "Finds footsteps in a free motion; with `flattenToZ` they lie on the ground. What comes before the "
+     "first one or after the last, such as a fall, isn't shown until `convertToFreeForm`: the rig stands "
      "still."},
     {"unifyMotion", "kavel", unifyMotion, 0, "rig",
      "Makes what the motion flow plays the rig's own motion, in free form and with the settings of its "

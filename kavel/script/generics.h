@@ -164,7 +164,7 @@
             "Adds a time warp. Call `ActivateTimeWarp` before.")                                            \
     /* weights of clips and tracks */                                                                       \
     GENERIC(GetWeight, "clip number",                                                                       \
-            "A weight, from 0 to 1. Tracks have weights, too: for transition tracks.")                      \
+            "A weight, from 0 to 1. Transition tracks have weights, too, which count from two clips on.")   \
     GENERIC(GetWeightTime, "clip number",                                                                   \
             "Its time, counted from the clip's beginning.")                                                 \
     GENERIC(DeleteWeight, "clip number",                                                                    \

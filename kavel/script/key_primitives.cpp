@@ -156,8 +156,8 @@ RigPrimitive primitives[] = {
     {"getKey", "kavel", getKey, Primitive::READS_ONLY, "controller number",
      "A key as a value with properties; keys count from 1. Of the footsteps' controller: a footstep."},
     {"addNewKey", "kavel", addNewKey, 0, "controller time #select #interpolate",
-     "Adds a key. With #select it alone is selected, with #interpolate its value is that of the motion "
-     "there."},
+     "Adds a key with the value that the motion has there. With #select it alone is selected; #interpolate "
+     "has no effect."},
     {"setMultipleKeys", "kavel", setMultipleKeys, 0, "rig",
      "Repeats the last drag in a viewport at each selected key of the parts that it changed. What scripts "
      "move is no drag."},

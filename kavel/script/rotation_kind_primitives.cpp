@@ -94,7 +94,7 @@ RigPrimitive primitives[] = {
     {"setEulerActive", "kavel", setEulerActive, 0, "node order",
      "Keeps the part's rotations as Euler angles: `#xyz`, `#xzy`, `#yzx`, `#yxz`, `#zxy` or `#zyx`."},
     {"setQuaternionActive", "kavel", setQuaternionActive, 0, "node",
-     "Keeps them as quaternions. New rigs follow the last choice of the two."},
+     "Keeps them as quaternions. New rigs follow the last choice for each part."},
     {"setEulerOrder", "kavel", setEulerOrder, 0, "node order", "Changes the order of the axes."},
 };
 

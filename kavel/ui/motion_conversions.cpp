@@ -51,7 +51,6 @@ FootstepSearchSettings GetFootstepSearch() {
 std::unique_ptr<SkeletonRecord> CopyMotion(const SkeletonRecord& record) {
     auto copy = std::make_unique<SkeletonRecord>(true, record.scaledDisplay != 0);
     CopyFigureWithMotion(*copy, record);
-    copy->freeForm = record.freeForm;
     return copy;
 }
 

@@ -139,7 +139,6 @@ void CutOut(KavMaster& master, SkeletonRecord& segment, int start, int end) {
     const SkeletonRecord& source = *master.records.record;
     SkeletonRecord whole(true, source.scaledDisplay != 0);
     CopyFigureWithMotion(whole, source);
-    whole.freeForm = source.freeForm;
     if (!whole.freeForm) WalkWithoutFootsteps(whole);
     for (int time : {start, end}) {
         TakeSurroundings(master, whole, time);

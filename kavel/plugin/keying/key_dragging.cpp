@@ -103,7 +103,7 @@ void MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
 
     const std::vector<bool> stays = FindKeysThatStay(keys, flags);
     int shift = 0;
-    bool anyMoved = false;
+    bool anyMoved = false, isStartTaken = false;
     for (int n = 0; n < allKeys; ++n) {
         const int i = flags & KEYS_LAST_TO_FIRST ? allKeys - 1 - n : n;
         const bool isClone = i >= ownKeys;
@@ -117,10 +117,11 @@ void MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
             shift = time - former;
         } else if (flags & KEYS_SLIDE_OTHERS) {
             time += shift;
+        } else {
+            continue;
         }
-        // One key can come to rest at 0. Another one would be lost there: the end of the drag refuses it.
-        const bool isTaken = former > 0 && std::ranges::count(keys.track->keys, 0, &Key::time) > 0;
-        if (keys.record->footsteps.count > 0 && !isTaken) time = std::max(time, 0);
+        // One key can come to rest at 0. Others would be lost there: the end of the drag refuses them.
+        if (keys.record->footsteps.count > 0 && time <= 0) time = std::exchange(isStartTaken, true) ? -1 : 0;
         if (time == former) continue;
         anyMoved = true;
         Key& moved = isClone ? control.clones[i - ownKeys].key : keys.track->keys.Edit(i);
