@@ -96,12 +96,12 @@ void KavMaster::ClearAllAnimation() {
         FollowMotionBelow(*this);
     } else {
         if (record.figureMode) StoreFigurePose(record);  // as it has been shaped
+        record.balanceFactor = record.horizontalSecond.balanceFactor = 0;
         RestoreFigurePose(record);
         RunForwardKinematics(record, true);
         if (modes.motionFlowMode) KeepOwnPosture(*this);  // the flow's clips leave some parts to it
         DropFollowedNodes(*this);
         record.freeForm = record.footsteps.allFreeForm = 0;
-        record.balanceFactor = record.horizontalCurrent.balanceFactor = 0;  // as of a new rig
     }
     ShowChangedMotion(*this);
 }

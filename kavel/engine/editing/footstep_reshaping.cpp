@@ -72,8 +72,11 @@ class Scaler {
         }
     }
 
+    // The first footstep stays on its stage. Legs become so much shorter only where a recording meets a scene
+    // in other units, and there that would be far from the ground.
     void ScaleHeights(float factor) {
-        const float ground = GroundFor(GetStartHeight(track_), track_.refLegLength);
+        constexpr float kOtherUnits = 0.2f;
+        const float ground = factor < kOtherUnits ? 0 : GetStartHeight(track_);
         for (int i = first_; i <= last_; ++i) {
             float& height = track_.positions[i].y;
             height = (height - ground) * factor + ground;

@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "kavel/engine/gait/body/com_generation.h"
 #include "kavel/engine/gait/body/footstep_com_keys.h"
 #include "kavel/engine/gait/body/vertical_key_heights.h"
 #include "kavel/engine/gait/footstep_generation.h"
@@ -11,7 +12,6 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_posers.h"
 #include "kavel/engine/gait/settled_motion.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -58,13 +58,11 @@ bool IsPosedOrGone(const KeyTrack& track, const Interval& changed) {
     return false;
 }
 
-// On both feet, for so long that the gait has no keys of its own there.
-bool StandsStill(const SkeletonRecord& record, int time) {
-    constexpr int kSettling = 10 * kGaitFrame;
-    return std::ranges::any_of(record.footsteps.transitions, [time](const GaitTransition& stand) {
-        return stand.support == 3 && stand.time + kSettling < time &&
-               time < stand.time + stand.length - kSettling;
-    });
+// Where the gait has no keys of its own.
+bool IsInLongStand(const FootprintTrack& track, int time) {
+    const auto next = std::ranges::lower_bound(track.segments, time, {}, &StepSegment::time);
+    const int segment = int(next - track.segments.begin());
+    return StandsStill(track, segment - 1) && StandsStill(track, segment);
 }
 
 void FollowKeysOnFootsteps(SkeletonRecord& record, const std::vector<ChangedKeys>& changed) {
@@ -162,9 +160,13 @@ void FollowBodyKey(SkeletonRecord& record, int part, int key, LinkTrackSet linkT
 }
 
 void TellHeld(SkeletonRecord& record, int part, int time) {
-    if (IsLegGroupPartId(part) || (IsBodyTrackPartId(part) && !StandsStill(record, time))) return;
+    const bool holdsHeight = part == part::Vertical && IsInLongStand(record.footsteps, time);
+    if (IsLegGroupPartId(part) || (IsBodyTrackPartId(part) && !holdsHeight)) return;
     const KeyTrack* track = GetPartKeyTrack(record, part);
-    if (track && track->HasKeyAtTime(time)) TellPosed(record, part, track->FindKeyAtOrBeforeTime(time));
+    if (!track || !track->HasKeyAtTime(time)) return;
+    const int key = track->FindKeyAtOrBeforeTime(time);
+    TellPosed(record, part, key);
+    if (holdsHeight) StoreVerticalKeyHeights(record, key, key);  // not as high as the gait would have it
 }
 
 }  // namespace kavel

@@ -61,7 +61,8 @@ class KeysSetTogether {
 void FollowBodyKey(SkeletonRecord& record, int part, int key, LinkTrackSet linkTracks);
 
 // An animator set a new key by hand. That holds the pose also where it is as it was: he may pose the part
-// beside it before or later. Legs, and the body of who walks, go on following their footsteps.
+// beside it before or later. Legs and the body itself go on following their footsteps, but in a long stand
+// the body stays as high as it is.
 void TellHeld(SkeletonRecord& record, int part, int time);
 
 }  // namespace kavel

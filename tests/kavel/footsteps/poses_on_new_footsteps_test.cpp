@@ -239,7 +239,7 @@ TEST_F(LongStand, IsTimeToCrouch) {
         EXPECT_LT(std::abs(place(frame + 1).z - place(frame).z), 4) << frame;
 }
 
-// Keys before and behind a pose hold the body as it is, also when it walks off later.
+// Keys before and behind a pose hold the body as high as it is, also when it walks off later.
 TEST_F(LongStand, HoldsTheBodyAsKeyed) {
     AddRow(Walking, 6);
     rig.NewFootprintKeys();

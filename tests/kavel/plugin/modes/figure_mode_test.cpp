@@ -291,20 +291,23 @@ TEST_F(ChangedFigure, HoldsOnToWhatItReachesAgain) {
     }
 }
 
-TEST_F(ChangedFigure, WalksAsBeforeInMetresALittleAboveTheGround) {
-    KavMaster& rig = MakeWalkingRig(4, {.legLinks = 4});
-    SkeletonRecord& record = *rig.records.record;
-    constexpr float STAGE = 0.3f;
-    for (Point& place : record.footsteps.positions) place.y += STAGE;
-    RebuildFootstepMatrices(record.footsteps);
-    UpdateFootstepMotion(record);
-    SeenMotion before(rig);
-    EnterFigureMode(rig);
-    rig.SetHeight(rig.GetHeight() * 0.01f, 1);
-    ExitFigureMode(rig, true);
-    SeenMotion now(rig);
-    before.start = now.start = {};  // the stage is scaled with it
-    ExpectScaled(now, before, 0.01f, 0.005f);
+TEST_F(ChangedFigure, WalksAsBeforeOnALowStage) {
+    constexpr float kStage = 5, kInMetres = 0.01f;
+    for (const float scale : {0.6f, kInMetres}) {
+        SCOPED_TRACE(scale);
+        KavMaster& rig = MakeWalkingRig(4, {.legLinks = 4});
+        SkeletonRecord& record = *rig.records.record;
+        for (Point& place : record.footsteps.positions) place.y += kStage;
+        RebuildFootstepMatrices(record.footsteps);
+        UpdateFootstepMotion(record);
+        SeenMotion before(rig);
+        EnterFigureMode(rig);
+        rig.SetHeight(rig.GetHeight() * scale, 1);
+        ExitFigureMode(rig, true);
+        SeenMotion now(rig);
+        before.start = now.start = {0, 0, scale == kInMetres ? 0 : kStage};  // the stage is in metres, too
+        ExpectScaled(now, before, scale, 0.5f * scale);
+    }
 }
 
 TEST_F(ChangedFigure, KeepsItsHandsOnItsOwnHead) {
