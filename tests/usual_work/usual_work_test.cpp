@@ -108,6 +108,14 @@ const Work kDay[] = {
         go #walk 10
         for frame in #[54f, 57f] { move (foot #lleg) [0, 0, 8] frame }
         closeGap ada 5 2)"},
+    {"a gap closes behind a kick from a layer", kRunning, R"(
+        go #walk 6
+        go #run 6
+        kavel.createLayer ada 1 "kick"
+        for frame in #[44f, 64f] { within animate:true time:frame { kavel.setKey (foot #lleg) true true true } }
+        move (foot #lleg) [5, -5, 15] 54f
+        kavel.collapseAtLayer ada 0
+        closeGap ada 5 2)"},
     {"footsteps come later", kWalking, R"(
         go #walk 12
         for i in #[6, 12] {

@@ -133,7 +133,8 @@ void WritePosers(SkeletonRecord& record) {
     });
 }
 
-// Motion files tell it, too, of the parts that go otherwise over other footsteps.
+// Motion files tell it, too, of the parts that go otherwise over other footsteps. Each has its place there,
+// whatever a figure lacks.
 std::vector<KeyTrack*> GetPosedTracks(SkeletonRecord& record) {
     std::vector<KeyTrack*> tracks;
     const auto add = [&tracks](auto& list) { tracks.push_back(&*list.track); };
@@ -144,7 +145,8 @@ std::vector<KeyTrack*> GetPosedTracks(SkeletonRecord& record) {
     add(record.headKeys);
     add(record.spine.keys);
     for (LimbRecord& leg : record.legs) add(leg.keys);
-    for (LimbRecord& arm : record.Arms()) add(arm.keys);
+    static KeyTrack noKeys;
+    for (LimbRecord& arm : record.arms) tracks.push_back(record.armCount > 0 ? &*arm.keys.track : &noKeys);
     add(record.tail.keys);
     return tracks;
 }

@@ -351,21 +351,25 @@ TEST_F(WalkingRig, GoesOnFromTheLastOfItsPosesOverAGapThatIsClosed) {
             << "frame " << t / FRAME;
 }
 
+// Also from the file of a figure that has other parts.
 TEST_F(WalkingRig, SwaysATailFromAFileAsEvenlyOverAGapThatIsClosed) {
     DefineEditsOfRows();
     run_script(R"(
-        rig = (kavel.createNew 180 0 [0, 0, 0] tailLinks:5).controller
+        rig = (kavel.createNew 180 0 [0, 0, 0] tailLinks:5 arms:false).controller
         addRow 12 #walk 0.75 0
         kavel.newFootprintKeys rig
         rig.footstepMode = false
     )");
     const std::string file = "\"" + testing::TempDir() + "tail.kav\"";
-    run_script(("kavel.saveKavFile rig " + file + "; kavel.loadKavFile rig " + file).c_str());
+    run_script(("kavel.saveKavFile rig " + file).c_str());
+    run_script("rig = (kavel.createNew 180 0 [0, 0, 0] tailLinks:5).controller");
+    run_script(("kavel.loadKavFile rig " + file).c_str());
     run_script("rig.footstepMode = true; closeGap 4 2");
     INode* const tip = run_script("kavel.getNode rig #tail link:5")->as_node();
     const auto placeAt = [&](int t) { return tip->WorldMatrix(t).Translation(); };
     for (int t = FRAME; t < 100 * FRAME; t += FRAME)
-        EXPECT_LT(Length(placeAt(t + FRAME) + placeAt(t - FRAME) - placeAt(t) * 2), 5) << "frame " << t / FRAME;
+        EXPECT_LT(Length(placeAt(t + FRAME) + placeAt(t - FRAME) - placeAt(t) * 2), 5)
+            << "frame " << t / FRAME;
 }
 
 TEST_F(WalkingRig, GetsMotionForNewFootstepsAfterOthersMovedIntoAGap) {

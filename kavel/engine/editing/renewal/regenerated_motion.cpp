@@ -16,7 +16,6 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/euler_values.h"
-#include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
@@ -197,12 +196,11 @@ void KeepFeetBesideBody(SkeletonRecord& record, const FootstepSpan& span) {
         LimbRecord& leg = record.legs[side];
         for (int k = 0; k < int(leg.keys.records.size()); ++k) {
             const Key& key = leg.keys.track->keys[k];
-            LimbKeyRecord& pose = leg.keys.records.Edit(k);
             if (key.posedBy != PosedBy::Animator || key.time < span.start || key.time > span.end ||
-                pose.footstepPhase != InAir || IsHeld(pose))
+                leg.keys.records[k].footstepPhase != InAir)
                 continue;
-            pose.endPosition = pose.keyedPosition;
-            pose.endPosition *= leg.totalLength;
+            LimbKeyRecord& pose = leg.keys.records.Edit(k);
+            pose.endPosition = pose.keyedPosition * leg.totalLength;
             StoreLegKeyOnFootsteps(record, side, k);
         }
     }

@@ -196,7 +196,8 @@ std::optional<ChangedStrides> Landings::FindMovedApart(const SkeletonRecord& rec
         if (before && Distance(moved, *before) > far) {
             const int lifted = record.footsteps.EntryOf(footstep - 1).End(),
                       landed = record.footsteps.EntryOf(footstep).start;
-            if (!apart) apart = {{footstep - 1, footstep, std::min(lifted, landed), 0}, true};
+            if (!apart)
+                apart = {.span = {footstep - 1, footstep, std::min(lifted, landed), 0}, .isOtherGait = true};
             apart->span.last = footstep;
             apart->span.end = std::max(lifted, landed);
         }

@@ -17,6 +17,7 @@ namespace kavel {
 namespace {
 
 constexpr int kRoll = 4 * kGaitFrame;  // in which a foot comes down, or is lifted
+constexpr int kShortestSwing = 10 * kGaitFrame;
 
 float FractionOf(int part, int whole) {
     return whole == 0 ? 0 : float(part) / float(whole);
@@ -46,10 +47,11 @@ constexpr float kAlmostHalf = 0.45f;
 // of its footsteps the foot would kick with less time for the way there: that lasts as long as it did. Where
 // footsteps in between came or went, all poses stay as far from the nearer one that is left.
 float OffsetOfPose(const Key& pose, int length) {
-    constexpr float kWay = 6 * kGaitFrame, kStep = 10 * kGaitFrame;
+    constexpr float kWay = 6 * kGaitFrame;
     const float former = float(pose.footstepPeriodLength), now = float(length);
     const float before = pose.footstepFraction * former, shorter = std::min(former, now);
-    if (pose.footstepPeriodKind == AfterFootstep && std::abs(former - now) > std::max(shorter, kStep))
+    if (pose.footstepPeriodKind == AfterFootstep &&
+        std::abs(former - now) > std::max<float>(shorter, kShortestSwing))
         return 2 * before <= former ? before : now - (former - before);
     const float way = std::clamp(kAlmostHalf * shorter, 0.0f, kWay);
     const float wayOn = pose.footstepPeriodKind == AfterFootstep ? way : 0;  // or it lands nowhere
@@ -202,7 +204,7 @@ int GetRoomBesidePoses(const SharedList<Key>& keys, const Key& posed, int length
 std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const SharedList<Key>& keys,
                                    const Key& key, const Interval& swing, int time) {
     constexpr double kMost = 0.6;
-    constexpr int kNear = 4 * kGaitFrame, kShortestSwing = 10 * kGaitFrame;
+    constexpr int kNear = 4 * kGaitFrame;
     const double former = FormerTimeOf(key);
     for (const Key& posed : keys) {
         int start = 0, length = 0;
@@ -229,7 +231,8 @@ std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const 
         if (beside > own - std::min(kNear, own / 3)) return {};
         return isBefore ? is.End() + lacking - beside : is.Start() - lacking + beside;
     }
-    return swing.Start() < time && time < swing.End() ? std::optional(time) : std::nullopt;
+    if (time <= swing.Start() || swing.End() <= time) return {};  // posed in a swing that is gone
+    return time;
 }
 
 bool HasLiftOffAt(const StepList& steps, const LimbKeyList& list, int time) {
