@@ -192,7 +192,8 @@ bool StandsOnOneFootForMoment(const std::vector<GaitTransition>& transitions, bo
     return both.support == kBothFeet && one.support != kBothFeet && time < kMoment;
 }
 
-// Who walks comes down for long strides, and goes upright again when they become shorter.
+// Who walks comes down for long strides, and goes upright again when they become shorter. Where he leaves the
+// ground for a moment, only his leg has him lower before than behind it: he rises evenly, and isn't thrown up.
 void WalkUprightWherePossible(SkeletonRecord& record) {
     constexpr float kCrouched = 0.9f, kUpright = 0.95f;  // of the leg's length
     const float bend = LegReach(record.legs[0].hasExtraLink);
@@ -200,6 +201,11 @@ void WalkUprightWherePossible(SkeletonRecord& record) {
     for (int k = 0; k < int(heights.records.size()); ++k)
         if (!IsInFlight(heights, k) && heights.records[k].legFraction < kCrouched * bend)
             heights.records.Edit(k).legFraction = kUpright * bend;
+    for (const AirbornePeriod& flight : FindAirbornePeriods(record)) {
+        if (flight.landingTime - flight.liftOffTime >= kShortestFlight) continue;
+        float& wanted = heights.records.Edit(flight.firstAirKey).legFraction;
+        wanted = std::max(wanted, heights.records[flight.landingKey].legFraction);
+    }
 }
 
 // Who jumps pushes off and lands with his whole body, also where one foot leaves the ground or comes down a

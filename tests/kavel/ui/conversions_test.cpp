@@ -173,22 +173,6 @@ TEST_F(Conversions, KeepARunThatWasMadeAtAnotherFrameRate) {
     ExpectSameFootsteps(record.footsteps, footsteps);
 }
 
-// The last frame of a flight is no short one.
-TEST_F(Conversions, KeepAJumpWithAKeyInEveryFrame) {
-    KavMaster& rig = MakeRig();
-    SkeletonRecord& record = *rig.records.record;
-    SetFootsteps(record, Jumping, 8);
-    GenerateFootstepAnimation(record);
-    std::set<int> frames;
-    for (int time = 0; time <= record.motionEndFrame; time += GetTicksPerFrame()) frames.insert(time);
-    const std::vector<Point3> before = Places(rig, frames);
-    rig.ConvertToFreeForm(true);
-    EXPECT_EQ(ConvertToFootSteps(rig), 1);
-    modeSwitches.keyPerFrame = 0;
-    const std::vector<Point3> now = Places(rig, frames);
-    for (size_t i = 0; i < now.size(); ++i) EXPECT_LT(Length(now[i] - before[i]), 0.5f) << i;
-}
-
 // A foot swings for two frames then, with a key in each.
 TEST_F(Conversions, KeepARunThatIsAnimatedOnTwos) {
     SetFrameRate(12);

@@ -330,14 +330,17 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
         const SupportingFeet feet(record.footsteps, segment);
         const StepSegment& across =
             segments[takeOff ? std::min(i + 2, segments.size() - 1) : std::max<size_t>(i, 2) - 2];
+        const int flight = std::abs(across.time - time);
         const bool isKnown = landing && horizontalKeys.track->HasKeyAtTime(across.time);
         const int left = horizontalKeys.track->FindKeyAtOrBeforeTime(across.time);
         const DistanceFromSupport distance = GetDistanceFromSupport(
-            record, feet, SupportingFeet(record.footsteps, across), std::abs(across.time - time),
+            record, feet, SupportingFeet(record.footsteps, across), flight,
             isKnown ? &horizontalKeys.records[left].position : nullptr);
         const int beside = keyBeside(*horizontalKeys.track);
         if (record.footsteps.IsInFreeFormPeriod(time + (takeOff ? frame : -frame)))
             record.comMatrix.origin = GoOnBesideFreeForm(record, beside, time, feet.ahead);
+        else if (landing && flight < kShortestFlight)  // it would leap ahead to cut a corner
+            record.comMatrix.origin = GetHorizontalPositionAtTime(horizontalKeys, time);
         else
             PointOnPathNearKey(horizontalKeys, beside, time, support, distance.farthest,
                                record.comMatrix.origin);

@@ -5,12 +5,16 @@
 // functions here work on the current posture and leave it changed.
 #pragma once
 
+#include "kavel/engine/keys/footstep_timing.h"
+
 namespace kavel {
 
 struct FootprintTrack;
 struct SkeletonRecord;
 
 constexpr float kLowestBody = 0.5f;  // over the ground, in leg lengths
+// Who is off the ground for less doesn't fly: the body goes on as evenly as in a walk.
+constexpr int kShortestFlight = 3 * kGaitFrame;
 // How far a leg stretches in a gait, in its length: with a horse link it stays bent.
 constexpr float LegReach(int hasHorseLink) {
     return hasHorseLink ? 0.95f : 1;

@@ -153,39 +153,6 @@ void GoAlongBeside(SkeletonRecord& record, const std::map<int, Vec>& moved,
     }
 }
 
-// Off the ground for a moment the body goes on as around it, as far as the legs reach: it would jerk from one
-// foot to the other.
-void GoEvenlyOverMoments(SkeletonRecord& record) {
-    constexpr int kMoment = 3 * kGaitFrame;
-    const std::vector<StepSegment>& segments = record.footsteps.segments;
-    HorizontalKeyList& path = record.horizontalKeys;
-    const SharedList<Key>& keys = path.track->keys;
-    const auto wayBetween = [&](int k) {
-        return Level(path.records[k + 1].position - path.records[k].position);
-    };
-    const auto timeBetween = [&](int k) { return float(std::max(keys[k + 1].time - keys[k].time, 1)); };
-    const auto move = [&](int k, const Vec& way) {
-        Point position = path.records[k].position + way;
-        const auto at = std::ranges::equal_range(segments, keys[k].time, {}, &StepSegment::time);
-        for (auto event = at.begin(); event != at.end(); ++event)
-            position = WithinReach(record, event - segments.begin(), position);
-        path.records.Edit(k).position = position;
-    };
-    for (int k = 1; k + 2 < int(path.records.size()); ++k) {
-        if (timeBetween(k) >= kMoment || path.records[k].supportState != LiftOff ||
-            path.records[k + 1].supportState != TouchDown)
-            continue;
-        // Between keys as near one another nobody has a pace.
-        if (std::min(timeBetween(k - 1), timeBetween(k + 1)) <= kMoment) continue;
-        const Vec pace =
-            (wayBetween(k - 1) * (1 / timeBetween(k - 1)) + wayBetween(k + 1) * (1 / timeBetween(k + 1))) *
-            0.5f;
-        const Vec change = (pace * timeBetween(k) - wayBetween(k)) * 0.5f;
-        move(k, change * -1);
-        move(k + 1, change);
-    }
-}
-
 }  // namespace
 
 SupportingFeet::SupportingFeet(const FootprintTrack& track, const StepSegment& segment) {
@@ -210,7 +177,6 @@ void InsertComKeysWithinReach(SkeletonRecord& record) {
         placed.insert(moved.begin(), moved.end());
         GoAlongBeside(record, moved, placed);
     }
-    GoEvenlyOverMoments(record);
 }
 
 }  // namespace kavel

@@ -31,15 +31,10 @@ namespace kavel {
 namespace {
 
 constexpr int kRedundant = 10 * kGaitFrame;
-constexpr float kPace = 0.017f / kGaitFrame;  // at which the body comes down and rises, in leg lengths
 
 // By the animator. The body may come down on a straight leg, or take its feet along.
 bool IsRaised(const VerticalKeyRecord& key) {
     return key.heightFraction > 1.01f;
-}
-
-bool LiftsOffAt(const VerticalKeyRecord& key) {
-    return key.phase[0] == LiftOff || key.phase[1] == LiftOff;
 }
 
 // How far one was raised stays, however the body comes down now: it rises again with its footsteps.
@@ -62,6 +57,7 @@ float GetLoweringOfKey(const SkeletonRecord& record, int key) {
 // To each lowered key around a time, with how far the body has come down for it by then.
 template <typename Action>
 void ForEachWayDown(const SkeletonRecord& record, int time, const Action& action) {
+    constexpr float kPace = 0.017f / kGaitFrame;  // in leg lengths
     constexpr int kLongest = 30 * kGaitFrame;
     const KeyTrack& track = *record.verticalKeys.track;
     for (int k = track.FindKeyAtOrAfterTime(time - kLongest);
@@ -186,21 +182,6 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         lowest = std::max(lowest, std::min(wanted, besidePoses));
         heightsOnWay.push_back(lowest + own.ground);
     }
-    // Nor does a gait have anybody rise while he is off the ground for a moment: he would duck before, and be
-    // thrown up. The end of a longer flight stays as it is.
-    constexpr int kMoment = 3 * kGaitFrame;
-    const SharedList<Key>& keys = list.track->keys;
-    for (std::size_t i = 1; i < heights.size(); ++i) {
-        const Height &liftOff = heights[i - 1], &landing = heights[i];
-        const int duration = keys[landing.key].time - keys[liftOff.key].time;
-        if (duration >= kMoment || !IsAirborneKey(list, liftOff.key) || IsAirborneKey(list, landing.key) ||
-            keys[liftOff.key].posedBy != PosedBy::Gait || keys[landing.key].posedBy != PosedBy::Gait ||
-            !LiftsOffAt(list.records[liftOff.key]))
-            continue;
-        const float reached = kPace * float(duration) * GetLegLength(record);
-        const float rise = heightsOnWay[i] - landing.ground - (heightsOnWay[i - 1] - liftOff.ground);
-        heightsOnWay[i] -= std::max(rise - reached, 0.0f);
-    }
     for (std::size_t i = 0; i < heights.size(); ++i) {
         const auto [k, ground, supported] = heights[i];
         const float sinks = list.records[k].comHeight - heightsOnWay[i];
@@ -228,6 +209,9 @@ float GetWantedHeight(const SkeletonRecord& record, int time, float height, Body
 
 void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
     VerticalKeyList& list = record.verticalKeys;
+    const auto liftsOff = [](const VerticalKeyRecord& key) {
+        return key.phase[0] == LiftOff || key.phase[1] == LiftOff;
+    };
     const auto touchesDown = [](const VerticalKeyRecord& key) {
         return key.phase[0] == TouchDown || key.phase[1] == TouchDown;
     };
@@ -242,9 +226,9 @@ void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
         const bool inFlight = runsAt(list.track->keys[k].time) && !feetChange;
         const auto gap = [&](int a, int b) { return list.track->keys[b].time - list.track->keys[a].time; };
         bool redundant = false;
-        if (touchesDown(list.records[k - 1]) && !LiftsOffAt(key))
+        if (touchesDown(list.records[k - 1]) && !liftsOff(key))
             redundant = inFlight && gap(k - 1, k) < kRedundant;
-        else if (LiftsOffAt(list.records[k + 1]) && !touchesDown(key))
+        else if (liftsOff(list.records[k + 1]) && !touchesDown(key))
             redundant = inFlight && gap(k, k + 1) < kRedundant;
         if (redundant)
             list.DeleteKey(k);
