@@ -104,8 +104,6 @@ bool MayCollapse(const KavMaster& master, const SkeletonRecord& layer) {
 
 // The owner takes the layer. What follows an IK object keeps doing so on top of it.
 void InsertLayerAboveCurrent(KavMaster& rig) {
-    if (!rig.records.record) return;
-    LeaveLayer(rig);
     SkeletonRecord& below = *rig.records.record;
     SkeletonRecord* layer = CreateLayerRecord(below).release();
     layer->layerBelow = &below;

@@ -38,7 +38,7 @@ void ActivateAllLayers(KavMaster& master);
 // After the current layer, or what the layers hold, changed.
 void TellLayersChanged(KavMaster& master);
 
-// Animation layers and their files.
+// What KavMaster's own functions for layers do, once they have put the undo record.
 void InsertLayerAboveCurrent(KavMaster& rig);
 void DeleteCurrentLayer(KavMaster& rig);
 
