@@ -96,6 +96,7 @@ void KavMaster::ClearAllAnimation() {
         FollowMotionBelow(*this);
     } else {
         if (record.figureMode) StoreFigurePose(record);  // as it has been shaped
+        // Like a new rig it doesn't balance. Where the body is in its pose depends on that.
         record.balanceFactor = record.horizontalSecond.balanceFactor = 0;
         RestoreFigurePose(record);
         RunForwardKinematics(record, true);

@@ -37,7 +37,7 @@ void MXtrack::ClampEndTransitionPoints(int pair) {
 // taken in the order in which they play, where every other one lies in the same row: a long clip that is
 // entered late may begin before the one that it follows.
 bool MXtrack::ResolveOverlaps() {
-    const std::vector<PlayedClip> played = transitions;
+    const std::vector<PlayedClip> played = transitions;  // a cut may have them found anew
     bool isCut = false;
     for (std::size_t i = 2; i < played.size(); ++i) {
         MXclip &clip = *played[i - 2].clip, &between = *played[i - 1].clip, &next = *played[i].clip;

@@ -18,7 +18,7 @@ void CopyPostureOfSameFigure(SkeletonRecord& destination, const SkeletonRecord& 
 
 // All keys, footsteps and flights; not the structure. What only one of the rigs has is left out.
 void CopySkeletonRecord(SkeletonRecord& destination, const SkeletonRecord& source);
-// Both of these: the figure, where it is, with all of its motion.
+// The whole figure, where it is placed, with all of its motion.
 void CopyFigureWithMotion(SkeletonRecord& destination, const SkeletonRecord& source);
 void CopyBodyAndLegKeyLists(const SkeletonRecord& source, SkeletonRecord& destination);
 void CopyUpperBodyKeyLists(const SkeletonRecord& source, SkeletonRecord& destination);
