@@ -34,8 +34,8 @@ void MXtrack::ClampEndTransitionPoints(int pair) {
 }
 
 // Clips of one row that came to lie over each other are cut back to what their transitions need. They are
-// taken in the order in which they play, where every other one lies in the same row: a long clip that is
-// entered late may begin before the one that it follows.
+// taken in the order in which they play: a long clip that is entered late may begin before the one that it
+// follows.
 bool MXtrack::ResolveOverlaps() {
     const std::vector<PlayedClip> played = transitions;  // a cut may have them found anew
     bool isCut = false;
@@ -43,7 +43,8 @@ bool MXtrack::ResolveOverlaps() {
         MXclip &clip = *played[i - 2].clip, &between = *played[i - 1].clip, &next = *played[i].clip;
         const int needed = std::max(clip.GlobalInpoint(), between.GlobalOutpoint()),
                   wanted = between.GlobalInpoint();
-        if (clip.globend < next.globstart || needed >= wanted) continue;
+        // Where a clip lacks its file, its neighbours lie in two rows.
+        if (played[i - 2].row != played[i].row || clip.globend < next.globstart || needed >= wanted) continue;
         const int margin = (wanted - needed) / 3;
         const int end = SnapTimeToFrame(needed + margin), start = SnapTimeToFrame(wanted - margin);
         if (clip.globend > end) clip.SetTrimTimes(clip.trimstart, clip.GlobalToLocal(end));
