@@ -45,15 +45,14 @@ constexpr float kAlmostHalf = 0.45f;
 
 // How far behind the lift-off an animator's pose lies in a swing that now lasts longer or shorter. Beside one
 // of its footsteps the foot would kick with less time for the way there: that lasts as long as it did. Where
-// footsteps in between came or went, all poses stay as far from the nearer one that is left.
+// footsteps in between went, all poses stay as far from the nearer one that is left.
 float OffsetOfPose(const Key& pose, int length) {
     constexpr float kWay = 6 * kGaitFrame;
     const float former = float(pose.footstepPeriodLength), now = float(length);
-    const float before = pose.footstepFraction * former, shorter = std::min(former, now);
-    if (pose.footstepPeriodKind == AfterFootstep &&
-        std::abs(former - now) > std::max<float>(shorter, kShortestSwing))
+    const float before = pose.footstepFraction * former;
+    if (pose.footstepPeriodKind == AfterFootstep && former - now > std::max<float>(now, kShortestSwing))
         return 2 * before <= former ? before : now - (former - before);
-    const float way = std::clamp(kAlmostHalf * shorter, 0.0f, kWay);
+    const float way = std::clamp(kAlmostHalf * std::min(former, now), 0.0f, kWay);
     const float wayOn = pose.footstepPeriodKind == AfterFootstep ? way : 0;  // or it lands nowhere
     return OffsetBetweenEnds(before, former, now, way, wayOn);
 }
