@@ -81,7 +81,7 @@ class Compiler {
 
     [[noreturn]] void unexpected(const char* wanted) {
         const Token& token = ahead();
-        if (token.kind == Token::END) throw EndInside();
+        if (token.kind == Token::END || token.kind == Token::OPEN_STRING) throw EndInside();
         if (token.kind == Token::ERROR) fail(token.text, token.line);
         fail(std::string(wanted) + " expected before \"" + token.text + "\"", token.line);
     }

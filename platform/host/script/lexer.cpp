@@ -153,7 +153,7 @@ void Lexer::read_string() {
             }
         }
         if (c < 0) {
-            token = Token();  // the text ended inside
+            token.kind = Token::OPEN_STRING;  // the text ended inside
             return;
         }
         token.text += static_cast<char>(c);

@@ -8,7 +8,7 @@ class CharStream;
 class Name;
 
 struct Token {
-    enum Kind { END, INTEGER, FLOAT, TIME, STRING, NAME, WORD, KEY, SIGN, ERROR };
+    enum Kind { END, OPEN_STRING, INTEGER, FLOAT, TIME, STRING, NAME, WORD, KEY, SIGN, ERROR };
     Kind kind = END;
     std::string text;      // as written; the content of a STRING, the message of an ERROR
     Name* name = nullptr;  // NAME, WORD, KEY

@@ -114,6 +114,8 @@ TEST(Language, LineEndsSignsAndArguments) {
         {"1 )", "1: a line end expected before \")\""},
         {"x = 1\n\nx = (1", "3: the script ends inside an expression"},
         {"x = \"abc", "1: the script ends inside an expression"},
+        {"x = 1\nprint \"abc\nx", "2: the script ends inside an expression"},
+        {"\"abc", "1: the script ends inside an expression"},
         {"5 = 6", "1: this cannot be assigned"},
         {"x = 5\n(x) = 6", "2: this cannot be assigned"},
         {"print = 6", "1: cannot be assigned: print"},
