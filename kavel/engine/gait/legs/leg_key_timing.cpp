@@ -43,14 +43,25 @@ float OffsetOnFootstep(const Key& key, int length) {
 
 constexpr float kAlmostHalf = 0.45f;
 
+// Whether footsteps went from a swing before this edit: nobody stood there for longer than in a flight.
+bool HadGap(const FootprintTrack& track, const Key& key) {
+    constexpr int kLongestFlight = 18 * kGaitFrame;
+    const int start = key.footstepPeriodStart, end = start + key.footstepPeriodLength;
+    return std::ranges::any_of(track.savedTransitions, [=](const GaitTransition& transition) {
+        return transition.support == 0 && transition.length > kLongestFlight && transition.time < end &&
+               transition.time + transition.length > start;
+    });
+}
+
 // How far behind the lift-off an animator's pose lies in a swing that now lasts longer or shorter. Beside one
 // of its footsteps the foot would kick with less time for the way there: that lasts as long as it did. Where
-// footsteps in between went, all poses stay as far from the nearer one that is left.
-float OffsetOfPose(const Key& pose, int length) {
+// a gap closes that footsteps left, all poses stay as far from the nearer one that is still there.
+float OffsetOfPose(const FootprintTrack& track, const Key& pose, int length) {
     constexpr float kWay = 6 * kGaitFrame;
     const float former = float(pose.footstepPeriodLength), now = float(length);
     const float before = pose.footstepFraction * former;
-    if (pose.footstepPeriodKind == AfterFootstep && former - now > std::max<float>(now, kShortestSwing))
+    if (pose.footstepPeriodKind == AfterFootstep && former - now > std::max<float>(now, kShortestSwing) &&
+        HadGap(track, pose))
         return 2 * before <= former ? before : now - (former - before);
     const float way = std::clamp(kAlmostHalf * std::min(former, now), 0.0f, kWay);
     const float wayOn = pose.footstepPeriodKind == AfterFootstep ? way : 0;  // or it lands nowhere
@@ -60,10 +71,10 @@ float OffsetOfPose(const Key& pose, int length) {
 // The keys of the gait keep their part of the swing, and before and behind an animator's pose their part of
 // the way there, the last moment of which lasts as long as it did: else they would pass the pose, or the foot
 // would kick from one to the other. Poses far from the middle of the swing change nothing in its other half.
-float OffsetInSwing(const SharedList<Key>& keys, const Key& key, int length) {
+float OffsetInSwing(const FootprintTrack& track, const SharedList<Key>& keys, const Key& key, int length) {
     constexpr float kMoment = kGaitFrame;
     constexpr float kFar = 2.8f * kGaitFrame;  // between frames: rounding mustn't decide on the way back
-    if (key.posedBy == PosedBy::Animator) return OffsetOfPose(key, length);
+    if (key.posedBy == PosedBy::Animator) return OffsetOfPose(track, key, length);
     const float former = float(key.footstepPeriodLength), now = float(length);
     const float before = key.footstepFraction * former;
     if (former == now) return before;
@@ -82,7 +93,7 @@ float OffsetInSwing(const SharedList<Key>& keys, const Key& key, int length) {
         if (pose.posedBy != PosedBy::Animator || pose.footstepPeriodKind != key.footstepPeriodKind ||
             pose.footstepIndex != key.footstepIndex)
             continue;
-        const Place place{pose.footstepFraction * former, OffsetOfPose(pose, length), true};
+        const Place place{pose.footstepFraction * former, OffsetOfPose(track, pose, length), true};
         isMiddleFree &= std::abs(place.former - middle.former) >= kFar;
         isMiddleFree &= std::abs(place.now - middle.now) >= kFar;
         goAlongWith(place);
@@ -95,10 +106,10 @@ float OffsetInSwing(const SharedList<Key>& keys, const Key& key, int length) {
 }
 
 // How far behind the start of its period, which lasts longer or shorter now, a key lies.
-int OffsetInPeriod(const SharedList<Key>& keys, const Key& key, int length) {
+int OffsetInPeriod(const FootprintTrack& track, const SharedList<Key>& keys, const Key& key, int length) {
     if (key.footstepPeriodKind == OnFootstep) return int(OffsetOnFootstep(key, length) + 0.5f);
     if (key.footstepPeriodKind == AfterFootstep || key.footstepPeriodKind == AfterLastOfSide)
-        return int(OffsetInSwing(keys, key, length) + 0.5f);
+        return int(OffsetInSwing(track, keys, key, length) + 0.5f);
     if (key.footstepPeriodKind != InFreeFormPeriod || length == 0)
         return int(key.footstepFraction * float(length) + 0.5f);
     // Whole bodies are posed there. The leg's key stays with those of the other parts, whose places count up
@@ -183,13 +194,14 @@ double FormerTimeOf(const Key& key) {
 
 // How much of a period in free form lies between its start, or its end, and the leg's next pose within it.
 // What only lifts the foot on its way there is none.
-int GetRoomBesidePoses(const SharedList<Key>& keys, const Key& posed, int length, bool isAtStart) {
+int GetRoomBesidePoses(const FootprintTrack& track, const SharedList<Key>& keys, const Key& posed, int length,
+                       bool isAtStart) {
     int room = length;
     for (const Key& key : keys) {
         if (key.footstepPeriodKind != InFreeFormPeriod ||
             key.footstepPeriodStart != posed.footstepPeriodStart || key.posedBy == PosedBy::Gait)
             continue;
-        const int behind = OffsetInPeriod(keys, key, length);
+        const int behind = OffsetInPeriod(track, keys, key, length);
         room = std::min(room, isAtStart ? behind : length - behind);
     }
     return std::max(room, 0);
@@ -224,7 +236,7 @@ std::optional<int> KeepBesidePoses(const FootprintTrack& track, int side, const 
         }
         if (isLong > wasLong && key.posedBy == PosedBy::Animator) return time;
         const int lacking = std::clamp(std::min(wasLong, kShortestSwing) - isLong, 0,
-                                       GetRoomBesidePoses(keys, posed, length, isBefore) / 2);
+                                       GetRoomBesidePoses(track, keys, posed, length, isBefore) / 2);
         const int beside = int(std::abs(former - (isBefore ? was.End() : was.Start())) + 0.5);
         const int own = isLong + lacking;
         if (beside > own - std::min(kNear, own / 3)) return {};
@@ -270,7 +282,7 @@ void RetimeKey(LimbKeyList& list, int i, const FootprintTrack& footsteps, int si
     const bool mayStay = !IsFootstepEdge(key) && start < key.time && key.time < start + length;
     if (mayStay && adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0)
         return;
-    std::optional<int> time = start + OffsetInPeriod(list.track->keys, key, length);
+    std::optional<int> time = start + OffsetInPeriod(footsteps, list.track->keys, key, length);
     if (key.footstepPeriodKind == AfterFootstep)
         time = KeepBesidePoses(footsteps, side, list.track->keys, key, {start, start + length}, *time);
     // Lifted before its first footstep or after its last one, the foot now stands all the time. Posed

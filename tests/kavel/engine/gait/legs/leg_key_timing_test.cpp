@@ -133,6 +133,25 @@ TEST_F(LegKeyTiming, TheGaitsKeysGoAlongWithAnAnimatorsPose) {
     }
 }
 
+// Who stands on one leg for long and lifts the other foot still does so when the pause gets much shorter.
+TEST_F(LegKeyTiming, AnAnimatorsPoseStaysInAMuchShorterSwing) {
+    const int liftOff = 5 * kFrame;
+    for (const int swing : {20, 12, 6}) {
+        for (const int frame : {10, 20, 30}) {
+            SCOPED_TRACE(std::to_string(frame) + " of 42, then " + std::to_string(swing));
+            const int pose = liftOff + frame * kFrame;
+            Walk({{0, 0, 5}, {1, 2, 48}, {0, 47, 5}}, {pose});
+            rig.legs[0].keys.track->keys.Set(0, &Key::posedBy, PosedBy::Animator);
+            EditFootsteps([swing](FootprintTrack& track) {
+                track.EntryOf(1).duration = (swing + 6) * kFrame;
+                track.EntryOf(2).start = liftOff + swing * kFrame;
+            });
+            EXPECT_GT(LegKeyOf(pose), liftOff);
+            EXPECT_LT(LegKeyOf(pose), liftOff + swing * kFrame);
+        }
+    }
+}
+
 TEST_F(LegKeyTiming, KeysInFreeFormPeriodsStayInThem) {
     Walk({{0, 0, 4}, {1, 2, 4}, {0, 16, 4}}, {11 * kFrame});
     rig.footsteps.freeFormSteps.Set(1);  // from 6 to 15
