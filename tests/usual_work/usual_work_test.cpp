@@ -184,7 +184,9 @@ const Work kDay[] = {
         for part in #[#larm, #rarm, #lleg, #rleg, #spine, #head, #pelvis, #horizontal] {
             (kavel.getNode ada part).selected = true
         }
-        within time:20f { kavel.setSelectedKey ada })"},
+        within time:20f { kavel.setSelectedKey ada }
+        kavel.mirror ada
+        kavel.mirror ada)"},
     {"a hand holds the sword that it carries", kStanding, R"(
         ada.figureMode = true
         ada.prop1Exists = true
@@ -206,6 +208,12 @@ const Work kDay[] = {
         move ada.rootNode [0, 0, -10] 60f
         for side in #[#lleg, #rleg] { kavel.setLimbRetargetState (foot side) true }
         kavel.RetargetToBaseLayer ada false
+        kavel.collapseAtLayer ada 0)"},
+    {"a run is placed elsewhere by a layer", kRunning, R"(
+        go #run 8
+        kavel.createLayer ada 1 "place"
+        move ada.rootNode [30, 20, 0] 50f)",
+     R"(
         kavel.collapseAtLayer ada 0)"},
     {"a layer is collapsed while the head glances at something", kStanding, R"(
         ball = newBox [10, 10, 10]

@@ -13,13 +13,10 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
-#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/head_target.h"
 #include "kavel/engine/posture/limbs/limb_evaluation.h"
-#include "kavel/engine/posture/limbs/limb_key_evaluation.h"
-#include "kavel/engine/posture/limbs/limb_kinematics.h"
 #include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/limbs/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -246,18 +243,12 @@ LimbKeyRecord MakeLimbKey(SkeletonRecord& record, LimbRecord& limb) {
     return key;
 }
 
-// Where the keys hold a hand or foot that a new key leaves alone, but that doesn't reach its place for a
-// moment: it would stay off it from then on.
-std::optional<Point> FindPlaceBeyondReach(const KeyEdit& edit, LimbRecord& limb) {
-    const SkeletonRecord& record = edit.record;
-    Point target, place;
-    if (edit.isPosed || limb.newKeyKindSet || !IsHeldByKeys(record, limb, edit.time) ||
-        !EvaluateLimbTargetAtTime(record, limb, edit.time, target, place))
-        return {};
-    const Vec end = limb.baseWorld * limb.current.endPosition - limb.baseWorld.origin;
-    const Vec wayThere = LimbPointFromLocal(limb, record.rootMatrix, place) - GetPivotOf(limb, limb.current);
-    if (Length(end + wayThere) <= GetStraightLength(limb)) return {};
-    return place;
+// Whether a new key that leaves the hand or foot alone is planted, as the one behind it is: where that
+// doesn't reach its place for a moment, it would stay off it from then on. Elsewhere the key lets it be
+// moved.
+bool IsSetWhilePlanted(const KeyEdit& edit, LimbRecord& limb) {
+    return !limb.newKeyKindSet && !edit.isPosed && StaysPlanted(limb, edit.key) &&
+           !IsWhereKeyHoldsIt(edit.record, limb, limb.keys.records[edit.key - 1]);
 }
 
 // The first key that holds a hand or foot in its place has nothing to stay planted from. It stays where it is
@@ -273,6 +264,7 @@ bool MovesNextHold(const KeyEdit& edit, LimbRecord& limb) {
 void FitHoldAround(const KeyEdit& edit, LimbRecord& limb) {
     const bool isOnFootsteps = IsLegLimb(limb) && !IsFreeFormAtTime(edit.record, edit.time);
     if (edit.change != Change::Insert || edit.key >= int(limb.keys.records.size()) || isOnFootsteps) return;
+    if (IsSetWhilePlanted(edit, limb)) limb.current.ikJoinedPivot = 1;
     if (MovesNextHold(edit, limb)) limb.keys.records.Edit(edit.key).ikJoinedPivot = 0;
 }
 
@@ -285,8 +277,7 @@ void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
         list.DeleteKeyLinks(edit.key, edit.linkTracks);
         return;
     }
-    LimbKeyRecord pose = MakeLimbKey(edit.record, limb);
-    if (const std::optional<Point> place = FindPlaceBeyondReach(edit, limb)) pose.firstPivot = *place;
+    const LimbKeyRecord pose = MakeLimbKey(edit.record, limb);
     if (edit.change == Change::Insert) {
         list.InsertKeyLinks(pose, edit.key, edit.time, edit.linkTracks);
         return;

@@ -12,6 +12,7 @@
 #include "kavel/engine/posture/host_axes.h"
 #include "kavel/engine/posture/limbs/limb_evaluation.h"
 #include "kavel/engine/posture/limbs/limb_kinematics.h"
+#include "kavel/engine/posture/limbs/limb_pivots.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
@@ -141,6 +142,15 @@ class PartMove {
         limb.current.ikTarget = limb.baseWorld * limb.current.endPosition;
     }
 
+    // Moved at a key that plants it in a place beyond its reach, a hand or foot would go back.
+    void LeavePlaceBeyondReach(LimbRecord& limb) const {
+        const KeyTrack& track = *limb.keys.track;
+        const int key = track.FindKeyAtOrBeforeTime(t);
+        const bool isPlanted = track.HasKeyAtTime(t) && StaysPlanted(limb, key);
+        if (isPlanted && !IsWhereKeyHoldsIt(record, limb, limb.keys.records[key - 1]))
+            limb.current.ikJoinedPivot = 0;
+    }
+
     void TurnHandBack(LimbRecord& arm, const Matrix& hand, float weight) {
         UpdateLimbLinkMatrices(arm, record.scaledDisplay);
         const Matrix turn = InverseRigid(arm.lastLinkWorld) * hand;
@@ -152,6 +162,7 @@ class PartMove {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         ShowEditOfLimb(master, part);
         HoldWhereItIs(record, limb);
+        LeavePlaceBeyondReach(limb);
         switch (GetPartLinkRole(record, part, link)) {
             case UpperLink:
                 resizes ? MoveJoint(limb, 1) : SwingLimb(limb);
@@ -242,6 +253,7 @@ class PartMove {
         if (GetLinkCount(record, part) == 0) return Result::Applied;
         ShowEditOfLimb(master, part);
         HoldWhereItIs(record, limb);
+        LeavePlaceBeyondReach(limb);
         if (!inFigure) {
             const bool turnsAway = IsFingersPartId(part) && !master.evaluation.beingPosed;
             turnsAway && !way.isDragged ? BringThere(limb) : MoveLimbEnd(limb);

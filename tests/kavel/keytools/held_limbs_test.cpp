@@ -198,7 +198,7 @@ TEST_F(HeldLimbs, KeepStillWhateverTheyDoBeforeAndAfter) {
 // At the key they may not reach their place. They can still be moved there, also by little.
 TEST_F(HeldLimbs, StayPlantedPastAKeyThatChangesNothing) {
     constexpr int STEP = TicksPerSecond / 3;
-    for (const auto& [rise, isPlantedAgain] : {std::pair(0.f, true), {15.f, true}, {15.f, false}}) {
+    for (const float rise : {0.f, 15.f}) {  // of the body: then they don't reach their place
         KavMaster& rig = MakeRig();
         INode* body = rig.GetNode(part::Horizontal, 0);
         const Point3 start = PlaceOf(body);
@@ -209,7 +209,7 @@ TEST_F(HeldLimbs, StayPlantedPastAKeyThatChangesNothing) {
         rig.SetFreeKey(0, foot);
         rig.SetKavelPosition(place + Point3(20, 0, 0), STEP, foot, 1);
         rig.SetSlidingKey(STEP, foot);
-        if (isPlantedAgain) rig.SetPlantedKey(3 * STEP, foot);
+        rig.SetPlantedKey(3 * STEP, foot);
         std::vector<Point3> before;
         const auto placeAt = [&](int t) { return foot->WorldMatrix(t).Translation(); };
         for (int t = STEP; t <= 3 * STEP; t += STEP / 5) before.push_back(placeAt(t));
