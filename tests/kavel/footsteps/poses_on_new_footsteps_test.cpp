@@ -264,6 +264,35 @@ TEST_F(LongStand, HoldsTheBodyAsKeyed) {
     EXPECT_NEAR(height(POSED), stands - 45, 1);
 }
 
+// On one leg. The gait has no say between two poses of the other foot once its keys there were cleared.
+TEST_F(LongStand, KeepsAFootUpThatIsHeldThere) {
+    AddRow(Walking, 8);
+    rig.NewFootprintKeys();
+    run_script(
+        "rig = (findNode \"Kavel01\").controller\n"
+        "steps = (kavel.getNode rig #footprints).controller\n"
+        "function standFor time {\n"
+        "    rig.footstepMode = true\n"
+        "    for i in range 1 8 { (kavel.getKey steps i).selected = i > 4 }\n"
+        "    (kavel.getKey steps 4).edgeSel = 2\n"
+        "    kavel.moveKeys steps time #selection\n"
+        "    rig.footstepMode = false }\n"
+        "standFor 40f");
+    constexpr float UP = 50;
+    constexpr int FIRST = 70, LAST = 86, LONGER = 15;
+    INode* const foot = rig.GetNode(part::LeftLeg, 2);
+    const auto place = [&](int frame) { return foot->WorldMatrix(frame * FRAME).Translation(); };
+    for (const int frame : {FIRST, LAST})
+        rig.SetKavelPosition({place(frame).x, place(frame).y, UP}, frame * FRAME, foot, 1);
+    run_script(
+        "leg = (kavel.getNode rig #lleg link:3).controller\n"
+        "kavel.selectKeys leg 71f 85f\n"
+        "kavel.deleteKeys leg #selection\n"
+        "standFor 15f");
+    for (int frame = FIRST + LONGER / 2; frame <= LAST + LONGER / 2; ++frame)
+        EXPECT_GT(place(frame).z, UP - 5) << frame;
+}
+
 // Also where the other foot leaves a moment after the one that came last would have.
 TEST_F(LongStand, IsLeftAtAPace) {
     AddRow(Walking, 6);

@@ -92,28 +92,35 @@ void KeepPosesAtStepEnds(LimbKeyList& out, const LimbKeyList& former, const NewR
 void KeepPosesInAir(LimbKeyList& out, const LimbKeyList& former, const NewRange& range, int side) {
     const StepList& steps = range.footsteps.sideLists[side];
     const SharedList<Key>& keys = former.track->keys;
+    const auto nextStep = [&](int k) {
+        return std::ranges::find_if(steps, [&](const StepEntry& step) { return step.start > keys[k].time; });
+    };
     const auto hasTime = [&](int k, int time) { return std::abs(time - keys[k].time) >= kBeside; };
     const auto isKept = [&](int k) {
         if (keys[k].posedBy != PosedBy::Animator || former.records[k].footstepPhase != InAir ||
             !range.Contains(keys[k].time) || StandsOrLeavesAt(steps, keys[k].time))
             return false;
-        const auto next =
-            std::ranges::find_if(steps, [&](const StepEntry& step) { return step.start > keys[k].time; });
+        const auto next = nextStep(k);
         return (next == steps.begin() || hasTime(k, next[-1].End())) &&
                (next == steps.end() || hasTime(k, next->start));
     };
-    for (int k = 0; k < int(keys.size()); ++k) {
-        if (!isKept(k)) continue;
+    for (int first = 0; first < int(keys.size()); ++first) {
+        if (!isKept(first)) continue;
+        int last = first;  // the way from one of his keys to the next is the animator's, too
+        for (int k = first + 1; k < int(keys.size()) && k <= last + 2; ++k)
+            if (isKept(k) && nextStep(k) == nextStep(first)) last = k;
         const int end = out.track->GetLastKeyTime();
         for (int i = int(out.records.size()) - 1; i >= 0; --i) {
             const int time = out.track->keys[i].time;
             // It still goes on from his last pose to where it ends.
-            if (time == end && 2 * (end - keys[k].time) >= GetTicksPerFrame()) continue;
+            if (time == end && 2 * (end - keys[last].time) >= GetTicksPerFrame()) continue;
             if (out.records[i].footstepPhase == InAir && out.track->keys[i].posedBy != PosedBy::Animator &&
-                std::abs(time - keys[k].time) < kLeadOver)
+                keys[first].time - kLeadOver < time && time < keys[last].time + kLeadOver)
                 out.DeleteKey(i);
         }
-        if (!out.track->HasKeyAtTime(keys[k].time)) InsertKeyOf(out, former, k);
+        for (int k = first; k <= last; ++k)
+            if (isKept(k) && !out.track->HasKeyAtTime(keys[k].time)) InsertKeyOf(out, former, k);
+        first = last;
     }
 }
 
