@@ -8,6 +8,7 @@
 #include "platform/host/base/cstr.h"
 #include "platform/host/script/parser.h"
 #include "platform/host/script/script_thread.h"
+#include "platform/windows/runtime.h"
 
 namespace kavel {
 
@@ -34,8 +35,9 @@ void Warn(int textId, Value* value) {
 Value* FileAnswer(bool succeeded, Value* fileName) {
     if (succeeded) return &true_value;
     std::error_code whyNot;
-    const bool isMissing = std::filesystem::status(fileName->as_file_name(), whyNot).type() ==
-                           std::filesystem::file_type::not_found;
+    const bool isMissing =
+        std::filesystem::status(PathWithSlashes(fileName->as_file_name()), whyNot).type() ==
+        std::filesystem::file_type::not_found;
     Warn(isMissing ? text::FileMissing : text::FileFailed, fileName);
     return &false_value;
 }

@@ -64,7 +64,7 @@ RigPrimitive primitives[] = {
     {"deletePrefClip", "kavel", deletePrefClip, 0, "rig \"clip\"", "Takes it off."},
     {"isPrefClip", "kavel", isPrefClip, Primitive::READS_ONLY, "rig \"clip\"", "Whether it is one of them."},
     {"getCurrentClip", "kavel", getCurrentClip, Primitive::READS_ONLY, "rig",
-     "The clip that the motion flow plays now."},
+     "The clip that its motion flow left last in a crowd, where it chooses its way. Else an empty text."},
     {"numPrefClips", "kavel", numPrefClips, Primitive::READS_ONLY, "rig", "How many there are."},
     {"getPrefClip", "kavel", getPrefClip, Primitive::READS_ONLY, "rig number",
      "The name of one; these clips count from 0."},
