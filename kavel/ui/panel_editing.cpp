@@ -46,7 +46,9 @@ std::vector<MotionPage> PagesOf(const KavMaster& rig) {
     const bool isFigure = rig.records.record->figureMode, isFlow = rig.modes.motionFlowMode;
     const bool editsFootsteps = GetMotionPanel().ShownKind() == FootstepNodes;
     std::vector<MotionPage> pages = {PageApplications, PageMain};
-    const auto add = [&pages](std::initializer_list<MotionPage> more) { pages.insert(pages.end(), more); };
+    const auto add = [&pages](std::initializer_list<MotionPage> more) {
+        for (const MotionPage page : more) pages.push_back(page);
+    };
     if (isFigure) {
         add({PageCOMTracks, PageLinkModes, PageCopyPaste, PageFigureStructure});
         return pages;

@@ -53,10 +53,11 @@ TEST(EngineFloors, IncludeOnlyWhatLiesBelow) {
 
 // In which order its steps are right is known to the edits on footsteps. All others tell these what happened.
 TEST(EngineFloors, KeepHowAGaitIsMadeToThemselves) {
-    for (const auto& [file, header] : FindIncludes())
-        if (*file.begin() != "engine")
-            EXPECT_FALSE(header.starts_with("gait/") || header.starts_with("editing/renewal/"))
-                << file << " includes " << header;
+    for (const auto& [file, header] : FindIncludes()) {
+        if (*file.begin() == "engine") continue;
+        EXPECT_FALSE(header.starts_with("gait/") || header.starts_with("editing/renewal/"))
+            << file << " includes " << header;
+    }
 }
 
 }  // namespace
