@@ -328,7 +328,8 @@ void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
     for (int part : limbs) keys += int(GetLimbRecordOfPart(source, part)->keys.records.size());
     RetargetProgress progress(keys);
     for (int part : limbs) LimbRetargeting(rig, source, part).Run(progress);
-    SyncLinkTrackCounts(record);  // the source's links may have no tracks of their own; a scene couldn't be read again
+    // The source's links may have no tracks of their own; a scene couldn't be read again.
+    SyncLinkTrackCounts(record);
     for (int part : limbs) ResetLimbKeys(&rig, record, *GetLimbRecordOfPart(record, part), false);
     ForgetPose(rig);
     if (rig.retarget.retargetMaster) ForgetPose(*rig.retarget.retargetMaster);  // it was posed, too

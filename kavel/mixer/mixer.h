@@ -241,7 +241,8 @@ class Mixer : public BaseMixer {
     std::unique_ptr<MasterTavoClip> subAnimClipMaster;
 };
 
-std::vector<TransitionFeet> GetShownTransitionFeet(const Mixer& mixer);  // without those that later tracks cover
+// Without those that later tracks cover.
+std::vector<TransitionFeet> GetShownTransitionFeet(const Mixer& mixer);
 
 // Into the posture of the clip's motion.
 void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime);

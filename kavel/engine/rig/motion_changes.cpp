@@ -18,7 +18,8 @@ bool Same(const KeyTangents& a, const KeyTangents& b);  // which has a gap
 
 template <typename T>
 bool Same(const T& a, const T& b) {
-    static_assert(std::is_trivially_destructible_v<T>);  // plain values, though some leave out spares when assigned
+    // Plain values, though some leave out spares when assigned.
+    static_assert(std::is_trivially_destructible_v<T>);
     return std::memcmp(&a, &b, sizeof a) == 0;
 }
 

@@ -49,7 +49,8 @@ void EnterMotionFlowMode(KavMaster& rig) {
         LeaveTalentFigureMode(rig);
         rig.sources.moflow->AttachToMaster(rig);
     }
-    ExtendAnimRangeToMotion(rig);  // a script may have been made outside the mode; files take what is in the range
+    // A script may have been made outside the mode; files take what is in the range.
+    ExtendAnimRangeToMotion(rig);
     TellMotionSourceChanged(rig);
     RedrawNow();
 }

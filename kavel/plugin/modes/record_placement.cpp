@@ -83,8 +83,9 @@ void TakeOwnPosture(KavMaster& master) {
     // These belong to the motion, which may be another one now.
     const float gravity = record.gravity, refGravity = record.footsteps.refGravity,
                 refLegLength = record.footsteps.refLegLength;
-    TakePosture(own, [](int) { return true; }, record);  // with all that follows from it
-    CopyPostureKeys(record, own);                        // exactly
+    // With all that follows from it, and the keys exactly.
+    TakePosture(own, [](int) { return true; }, record);
+    CopyPostureKeys(record, own);
     record.gravity = gravity;
     record.footsteps.refGravity = refGravity;
     record.footsteps.refLegLength = refLegLength;

@@ -59,12 +59,14 @@ class ViewExp {
     INode* CameraNode();  // null unless it looks through one
     float FieldOfView();  // perspective: radians across the width; parallel: the width in world units / 31.83
     float FocalDistance();
-    float ScreenScale(const Point3& world);  // the world length that the view's whole width covers at that depth
+    // The world length that the view's whole width covers at that depth.
+    float ScreenScale(const Point3& world);
 
     // What it shows
     void SetSize(int width, int height);
     void SetView(int type, const Matrix3& worldToView);
-    static Matrix3 StandardView(int type);  // from the origin: along an axis, in perspective from the right and above
+    // From the origin: along an axis, in perspective from the right and above.
+    static Matrix3 StandardView(int type);
     void SetCamera(INode* node);
     void Frame(const INodeTab* nodes);  // null: the whole scene; keeps the direction
     void Frame(const INodeTab* nodes, int t);
