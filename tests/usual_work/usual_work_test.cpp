@@ -187,6 +187,11 @@ const Work kDay[] = {
         within time:20f { kavel.setSelectedKey ada }
         kavel.mirror ada
         kavel.mirror ada)"},
+    {"a foot gets a key while she rises in a walk", kRunning, R"(
+        go #walk 8
+        move ada.rootNode [0, 0, 8] 50f)",
+     R"(
+        within time:50f { kavel.setKey (foot #rleg) true true true })"},
     {"a hand holds the sword that it carries", kStanding, R"(
         ada.figureMode = true
         ada.prop1Exists = true

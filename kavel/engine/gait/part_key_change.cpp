@@ -243,9 +243,9 @@ LimbKeyRecord MakeLimbKey(SkeletonRecord& record, LimbRecord& limb) {
     return key;
 }
 
-// Whether a new key that leaves the hand or foot alone is planted, as the one behind it is: where that
-// doesn't reach its place for a moment, it would stay off it from then on. Elsewhere the key lets it be
-// moved.
+// Whether a new key between two that keep a hand or foot planted is planted, too. It is where the limb can't
+// reach the place for a moment: else the hand or foot would stay off it from then on. Where it does reach it,
+// the key lets it be moved.
 bool IsSetWhilePlanted(const KeyEdit& edit, LimbRecord& limb) {
     return !limb.newKeyKindSet && !edit.isPosed && StaysPlanted(limb, edit.key) &&
            !IsWhereKeyHoldsIt(edit.record, limb, limb.keys.records[edit.key - 1]);
@@ -262,10 +262,10 @@ bool MovesNextHold(const KeyEdit& edit, LimbRecord& limb) {
 }
 
 void FitHoldAround(const KeyEdit& edit, LimbRecord& limb) {
-    const bool isOnFootsteps = IsLegLimb(limb) && !IsFreeFormAtTime(edit.record, edit.time);
-    if (edit.change != Change::Insert || edit.key >= int(limb.keys.records.size()) || isOnFootsteps) return;
+    if (edit.change != Change::Insert || edit.key >= int(limb.keys.records.size())) return;
     if (IsSetWhilePlanted(edit, limb)) limb.current.ikJoinedPivot = 1;
-    if (MovesNextHold(edit, limb)) limb.keys.records.Edit(edit.key).ikJoinedPivot = 0;
+    const bool isOnFootsteps = IsLegLimb(limb) && !IsFreeFormAtTime(edit.record, edit.time);
+    if (!isOnFootsteps && MovesNextHold(edit, limb)) limb.keys.records.Edit(edit.key).ikJoinedPivot = 0;
 }
 
 void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb) {
