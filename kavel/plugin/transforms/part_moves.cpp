@@ -97,6 +97,15 @@ class PartMove {
         }
     }
 
+    // Before a hand or foot is moved that doesn't reach the place where its key plants it: else it would go back.
+    void LeavePlaceBeyondReach(LimbRecord& limb) const {
+        const KeyTrack& track = *limb.keys.track;
+        const int key = track.FindKeyAtOrBeforeTime(t);
+        const bool isPlanted = track.HasKeyAtTime(t) && StaysPlanted(limb, key);
+        if (isPlanted && !IsWhereKeyHoldsIt(record, limb, limb.keys.records[key - 1]))
+            limb.current.ikJoinedPivot = 0;
+    }
+
     // The hand or foot goes along with the move, and the elbow or knee turns with the limb. A hand turns with its
     // forearm, unless it is held or an extra track moves it: then it stays turned as it is, like a foot. A horse
     // link that is moved gets there itself, and points on as far as the leg's new bend lets it.
@@ -140,15 +149,6 @@ class PartMove {
   private:
     static void UpdateTarget(LimbRecord& limb) {
         limb.current.ikTarget = limb.baseWorld * limb.current.endPosition;
-    }
-
-    // Moved at a key that plants it in a place beyond its reach, a hand or foot would go back.
-    void LeavePlaceBeyondReach(LimbRecord& limb) const {
-        const KeyTrack& track = *limb.keys.track;
-        const int key = track.FindKeyAtOrBeforeTime(t);
-        const bool isPlanted = track.HasKeyAtTime(t) && StaysPlanted(limb, key);
-        if (isPlanted && !IsWhereKeyHoldsIt(record, limb, limb.keys.records[key - 1]))
-            limb.current.ikJoinedPivot = 0;
     }
 
     void TurnHandBack(LimbRecord& arm, const Matrix& hand, float weight) {
@@ -419,7 +419,10 @@ void MovePartByDelta(KavMaster& rig, int part, int link, float x, float y, float
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         ShowEditOfLimb(rig, part);
         const LinkRole role = GetPartLinkRole(record, part, link);
-        if (role == EndLink || role == HorseLink) move.MoveLimbEnd(limb);
+        if (role == EndLink || role == HorseLink) {
+            move.LeavePlaceBeyondReach(limb);
+            move.MoveLimbEnd(limb);
+        }
     } else if (part == part::Vertical && step.z != 0) {
         record.verticalCurrent.comHeight += step.z;
         OffsetComPosition(record, 0, step.z, 0, now);

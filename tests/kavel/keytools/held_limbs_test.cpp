@@ -15,6 +15,7 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/held_keys.h"
+#include "kavel/plugin/transforms/part_moves.h"
 #include "kavel/workbench/key_reducer.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/animate.h"
@@ -224,6 +225,13 @@ TEST_F(HeldLimbs, StayPlantedPastAKeyThatChangesNothing) {
             rig.SetKavelPosition(lifted, 2 * STEP, foot, 1);
             EXPECT_LT(Length(placeAt(2 * STEP) - lifted), 0.1f) << rise << " by " << way;
         }
+        if (rise == 0) continue;
+        rig.SetPlantedKey(2 * STEP, foot);
+        const Point3 lifted = placeAt(2 * STEP) + Point3(0, 0, 10);
+        core->SetTime(2 * STEP);
+        MovePartByDelta(rig, part::LeftLeg, 2, 0, 0, 10);
+        KeySelectedParts(rig, part::LeftLeg, 2);
+        EXPECT_LT(Length(placeAt(2 * STEP) - lifted), 0.1f) << "placed in the panel";
     }
 }
 
