@@ -264,8 +264,9 @@ TEST_F(LongStand, HoldsTheBodyAsKeyed) {
     EXPECT_NEAR(height(POSED), stands - 45, 1);
 }
 
-// On one leg. The gait has no say between two poses of the other foot once its keys there were cleared.
-TEST_F(LongStand, KeepsAFootUpThatIsHeldThere) {
+// On one leg. The other foot is lifted twice, and stays up once the gait's key between the two poses was
+// cleared.
+TEST_F(LongStand, LiftsAFootAsOftenAsItDid) {
     AddRow(Walking, 8);
     rig.NewFootprintKeys();
     run_script(
@@ -279,14 +280,17 @@ TEST_F(LongStand, KeepsAFootUpThatIsHeldThere) {
         "    rig.footstepMode = false }\n"
         "standFor 40f");
     constexpr float UP = 50;
-    constexpr int FIRST = 70, LAST = 86, LONGER = 15;
+    constexpr int FIRST = 64, LAST = 86, LONGER = 15;
     INode* const foot = rig.GetNode(part::LeftLeg, 2);
     const auto place = [&](int frame) { return foot->WorldMatrix(frame * FRAME).Translation(); };
     for (const int frame : {FIRST, LAST})
         rig.SetKavelPosition({place(frame).x, place(frame).y, UP}, frame * FRAME, foot, 1);
+    run_script("standFor 15f");
+    EXPECT_LT(place((FIRST + LAST + LONGER) / 2).z, UP - 20);
     run_script(
+        "standFor -15f\n"
         "leg = (kavel.getNode rig #lleg link:3).controller\n"
-        "kavel.selectKeys leg 71f 85f\n"
+        "kavel.selectKeys leg 65f 85f\n"
         "kavel.deleteKeys leg #selection\n"
         "standFor 15f");
     for (int frame = FIRST + LONGER / 2; frame <= LAST + LONGER / 2; ++frame)

@@ -119,7 +119,7 @@ void KeepPosesInAir(LimbKeyList& out, const LimbKeyList& former, const NewRange&
                 out.DeleteKey(i);
         }
         for (int k = first; k <= last; ++k)
-            if (isKept(k) && !out.track->HasKeyAtTime(keys[k].time)) InsertKeyOf(out, former, k);
+            if (!out.track->HasKeyAtTime(keys[k].time)) InsertKeyOf(out, former, k);
         first = last;
     }
 }

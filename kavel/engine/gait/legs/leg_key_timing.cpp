@@ -43,7 +43,8 @@ float OffsetOnFootstep(const Key& key, int length) {
 
 constexpr float kAlmostHalf = 0.45f;
 
-// Whether footsteps went from a swing before this edit: nobody stood there for longer than in a flight.
+// Whether there was a gap in a swing, as deleted footsteps leave it: both feet were in the air for longer
+// than in a flight.
 bool HadGap(const FootprintTrack& track, const Key& key) {
     constexpr int kLongestFlight = 18 * kGaitFrame;
     const int start = key.footstepPeriodStart, end = start + key.footstepPeriodLength;
