@@ -1,5 +1,5 @@
-// Mixes of many clips. A mixdown takes a time for each clip, whatever their number; so does an edit, after which the
-// way through all of them is put together anew.
+// Mixes of many clips. A mixdown takes a time for each clip, whatever their number; so does an edit, after
+// which the way through all of them is put together anew.
 #include <benchmark/benchmark.h>
 
 #include "benchmarks/empty_host.h"

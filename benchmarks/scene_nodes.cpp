@@ -1,5 +1,5 @@
-// Scenes of animated host nodes, side by side and as one chain: every road through them costs time in proportion to
-// the nodes. Run with --benchmark_filter=... for one of them.
+// Scenes of animated host nodes, side by side and as one chain: every road through them costs time in
+// proportion to the nodes. Run with --benchmark_filter=... for one of them.
 
 #include <benchmark/benchmark.h>
 
@@ -54,7 +54,8 @@ void WorldTransforms(benchmark::State& state, Shape shape) {
 void Save(benchmark::State& state, Shape shape) {
     MakeScene(shape, static_cast<int>(state.range(0)));
     for (auto _ : state) {
-        if (!GetCOREInterface()->SaveScene(ScenePath().c_str())) state.SkipWithError(SceneFileError().c_str());
+        if (!GetCOREInterface()->SaveScene(ScenePath().c_str()))
+            state.SkipWithError(SceneFileError().c_str());
     }
     state.SetComplexityN(state.range(0));
 }
@@ -63,13 +64,17 @@ void Open(benchmark::State& state, Shape shape) {
     MakeScene(shape, static_cast<int>(state.range(0)));
     GetCOREInterface()->SaveScene(ScenePath().c_str());
     for (auto _ : state) {
-        if (!GetCOREInterface()->OpenScene(ScenePath().c_str())) state.SkipWithError(SceneFileError().c_str());
+        if (!GetCOREInterface()->OpenScene(ScenePath().c_str()))
+            state.SkipWithError(SceneFileError().c_str());
     }
     state.SetComplexityN(state.range(0));
 }
 
 void Sizes(benchmark::internal::Benchmark* benchmark) {
-    benchmark->RangeMultiplier(2)->Range(1250, 10000)->Complexity(benchmark::oN)->Unit(benchmark::kMillisecond);
+    benchmark->RangeMultiplier(2)
+        ->Range(1250, 10000)
+        ->Complexity(benchmark::oN)
+        ->Unit(benchmark::kMillisecond);
 }
 
 BENCHMARK_CAPTURE(WorldTransforms, flat, FLAT)->Apply(Sizes);

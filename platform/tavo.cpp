@@ -1,5 +1,5 @@
-// The headless host as a program: opens the plug-in library, then opens, runs, saves and draws in the order given.
-// The first error ends the run, so that no later save replaces a good file.
+// The headless host as a program: opens the plug-in library, then opens, runs, saves and draws in the order
+// given. The first error ends the run, so that no later save replaces a good file.
 
 #include <unistd.h>
 

@@ -75,7 +75,8 @@ std::shared_ptr<const CopyInfo> CopyInfo::WithXtrasOf(const SkeletonRecord& rig)
         (copy->extraTracks.*samples).clear();
         for (const auto& [place, values] : extraTracks.*samples) {
             const auto& [part, link] = place;
-            const int newPart = IsXtraId(part) ? XtraIndexToId(FindXtraInOrder(order, XtraIdToIndex(part))) : part;
+            const int newPart =
+                IsXtraId(part) ? XtraIndexToId(FindXtraInOrder(order, XtraIdToIndex(part))) : part;
             (copy->extraTracks.*samples)[{newPart, link}] = values;
         }
     }

@@ -32,7 +32,7 @@ CopyCollection* FindCollectionById(int id);
 CopyInfo* FindCopyById(int id);
 int FindCopyCollectionIndex(const CopyCollection& collection);  // -1: it is in the list no more
 
-void RescaleCopies(float factor);  // with the scene
+void RescaleCopies(float factor);                 // with the scene
 void ClearCopyCollections();                      // without undo
 void DeleteLoadedCollections(KavMaster& master);  // that came with the latest scene file
 

@@ -198,17 +198,10 @@ void OnList(KavMaster& master, HWND page, int id, int notification) {
             if (id == copy_page::CopyNames) SetFocus(page);
             break;
         }
-        case CBN_EDITUPDATE:
-            RenameChosen(list, id);
-            break;
-        case CBN_DROPDOWN:
-            id == copy_page::CollectionNames ? FillCollectionList() : FillCopyList();
-            break;
-        case CBN_CLOSEUP:
-            SendMessage(list, CB_SETEDITSEL, 0, 0);
-            break;
-        default:
-            break;
+        case CBN_EDITUPDATE: RenameChosen(list, id); break;
+        case CBN_DROPDOWN: id == copy_page::CollectionNames ? FillCollectionList() : FillCopyList(); break;
+        case CBN_CLOSEUP: SendMessage(list, CB_SETEDITSEL, 0, 0); break;
+        default: break;
     }
 }
 
@@ -238,11 +231,8 @@ LRESULT OptionsProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
             options.loadSceneCollections = former.loadSceneCollections;
             EndDialog(dialog, -1);
             return 1;
-        case IDOK:
-            EndDialog(dialog, 1);
-            return 1;
-        default:
-            return 0;
+        case IDOK: EndDialog(dialog, 1); return 1;
+        default: return 0;
     }
 }
 
@@ -265,39 +255,21 @@ void RunCommand(KavMaster& master, HWND page, int id) {
             case copy_page::NewCollection:
                 NewCopyCollection(master, DefaultCollectionName().c_str(), true);
                 break;
-            case copy_page::LoadCollection:
-                LoadCopyCollectionsDialog(master);
-                break;
-            case copy_page::SaveCollection:
-                SaveCopyCollectionDialog(master);
-                break;
+            case copy_page::LoadCollection: LoadCopyCollectionsDialog(master); break;
+            case copy_page::SaveCollection: SaveCopyCollectionDialog(master); break;
             case copy_page::DeleteCollection:
                 DeleteCopyCollection(master, GetCopyCollections().activeCollection, true);
                 break;
-            case copy_page::DeleteAllCollections:
-                DeleteAllCollections(master);
-                break;
+            case copy_page::DeleteAllCollections: DeleteAllCollections(master); break;
             case copy_page::Options:
                 DialogBoxParam(resourceLibrary, copy_options::Dialog, page, OptionsProc, 0);
                 break;
-            case copy_page::Copy:
-                CopyIntoActiveCollection(master, CurrentType());
-                break;
-            case copy_page::Paste:
-                PasteCurrentCopy(master, false);
-                break;
-            case copy_page::PasteOpposite:
-                PasteCurrentCopy(master, true);
-                break;
-            case copy_page::PasteOntoXtras:
-                PasteCurrentCopyToSelectedXtras(master);
-                break;
-            case copy_page::DeleteCopy:
-                DeleteCurrentCopy(master);
-                break;
-            case copy_page::DeleteAllCopies:
-                master.DeleteAllCopies(CurrentType(), 1);
-                break;
+            case copy_page::Copy: CopyIntoActiveCollection(master, CurrentType()); break;
+            case copy_page::Paste: PasteCurrentCopy(master, false); break;
+            case copy_page::PasteOpposite: PasteCurrentCopy(master, true); break;
+            case copy_page::PasteOntoXtras: PasteCurrentCopyToSelectedXtras(master); break;
+            case copy_page::DeleteCopy: DeleteCurrentCopy(master); break;
+            case copy_page::DeleteAllCopies: master.DeleteAllCopies(CurrentType(), 1); break;
             case copy_page::WithPlace:
                 options.pasteHorizontal = IsToolbarChecked(page, copy_page::BodyToolbar, id);
                 break;
@@ -314,8 +286,7 @@ void RunCommand(KavMaster& master, HWND page, int id) {
             case copy_page::ByVelocity:
                 options.comPasteOption = IsDlgButtonChecked(page, copy_page::ByVelocity) != 0;
                 break;
-            default:
-                break;
+            default: break;
         }
     }
 }

@@ -42,8 +42,8 @@ void TellLayersChanged(KavMaster& master);
 void InsertLayerAboveCurrent(KavMaster& rig);
 void DeleteCurrentLayer(KavMaster& rig);
 
-// What follows an IK object is posed on top of all layers, also when one of them has gone or was loaded. Keys that
-// add to the layers below go on to do so.
+// What follows an IK object is posed on top of all layers, also when one of them has gone or was loaded. Keys
+// that add to the layers below go on to do so.
 void KeepFollowingIKObjects(KavMaster& rig);
 
 }  // namespace kavel

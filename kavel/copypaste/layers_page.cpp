@@ -155,16 +155,11 @@ bool IsLayerActionEnabled(KavMaster& rig, int action) {
         case rig_actions::DeleteLayer:
         case rig_actions::ResetLayerPosture:
         case rig_actions::PreviousLayer:
-        case rig_actions::LayerActive:
-            return record.layerBelow != nullptr;
-        case rig_actions::NextLayer:
-            return record.layerAbove != nullptr;
-        case rig_actions::CollapseLayer:
-            return MayCollapse(rig, record);
-        case rig_actions::InsertLayer:
-            return !AnyLimbRetargeted(rig) || rig.NumLayers() == 0;
-        default:
-            return true;
+        case rig_actions::LayerActive: return record.layerBelow != nullptr;
+        case rig_actions::NextLayer: return record.layerAbove != nullptr;
+        case rig_actions::CollapseLayer: return MayCollapse(rig, record);
+        case rig_actions::InsertLayer: return !AnyLimbRetargeted(rig) || rig.NumLayers() == 0;
+        default: return true;
     }
 }
 
@@ -223,8 +218,7 @@ void LayersRolloutCommand(KavMaster& rig, int control) {
         case layers_page::KeysOnly:
             rig.retarget.retargetOption = IsDlgButtonChecked(Page(), layers_page::KeysOnly) != 0;
             break;
-        case layers_page::IsActive:
-            return ToggleLayerActive(rig);
+        case layers_page::IsActive: return ToggleLayerActive(rig);
         case layers_page::KeyHighlight:
             layerDisplay.keyHighlight = !layerDisplay.keyHighlight;
             return ShowLayerDisplay(rig);
@@ -248,28 +242,17 @@ void LayersRolloutCommand(KavMaster& rig, int control) {
             TellLayersChanged(rig);
             return;
         }
-        case layers_page::LoadLayer:
-            return LoadLayerFileDlg(rig, rig.records.record->layerNumber);
-        case layers_page::SaveLayer:
-            return SaveLayerFileDlg(rig, rig.records.record->layerNumber);
-        case layers_page::NextLayer:
-            return GoToNextLayer(rig);
-        case layers_page::PreviousLayer:
-            return GoToPreviousLayer(rig);
-        case layers_page::InsertLayer:
-            return InsertLayer(rig);
-        case layers_page::DeleteLayer:
-            return kavel::DeleteLayer(rig);
-        case layers_page::OnlyThisActive:
-            return ActivateOnlyCurrentLayer(rig);
-        case layers_page::AllActive:
-            return ActivateAllLayers(rig);
-        case layers_page::CollapseLayer:
-            return CollapseLayer(rig);
-        case layers_page::ResetPosture:
-            return rig.SetSnapKey(0, nullptr);  // of the selected parts
-        default:
-            break;
+        case layers_page::LoadLayer: return LoadLayerFileDlg(rig, rig.records.record->layerNumber);
+        case layers_page::SaveLayer: return SaveLayerFileDlg(rig, rig.records.record->layerNumber);
+        case layers_page::NextLayer: return GoToNextLayer(rig);
+        case layers_page::PreviousLayer: return GoToPreviousLayer(rig);
+        case layers_page::InsertLayer: return InsertLayer(rig);
+        case layers_page::DeleteLayer: return kavel::DeleteLayer(rig);
+        case layers_page::OnlyThisActive: return ActivateOnlyCurrentLayer(rig);
+        case layers_page::AllActive: return ActivateAllLayers(rig);
+        case layers_page::CollapseLayer: return CollapseLayer(rig);
+        case layers_page::ResetPosture: return rig.SetSnapKey(0, nullptr);  // of the selected parts
+        default: break;
     }
 }
 

@@ -10,8 +10,8 @@ namespace kavel {
 
 struct SkeletonRecord;
 
-// A track is pasted as a whole, of which the copy may name a single link: of an arm its fingers come along, of the head
-// the neck. The motion has the rig's structure.
+// A track is pasted as a whole, of which the copy may name a single link: of an arm its fingers come along,
+// of the head the neck. The motion has the rig's structure.
 std::vector<PastedPart> FindWholeTracks(const SkeletonRecord& layer, const SkeletonRecord& motion,
                                         const std::vector<PastedPart>& parts, bool mirrors);
 

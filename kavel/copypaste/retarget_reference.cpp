@@ -51,7 +51,9 @@ bool IsValidRetargetReference(KavMaster& rig, INode* node);
 class RefKavCMode : public FollowedNodePick {
   public:
     using FollowedNodePick::FollowedNodePick;
-    bool Filter(INode* node) override { return node && Master() && IsValidRetargetReference(*Master(), node); }
+    bool Filter(INode* node) override {
+        return node && Master() && IsValidRetargetReference(*Master(), node);
+    }
     using FollowedNodePick::Filter;
 
   protected:

@@ -55,8 +55,10 @@ bool IsKeyedOnLayer(const SkeletonRecord& record, int part) {
 // A flag tells how the keys of its layer are read. It changes only where new ones are made.
 void SetFlags(KavMaster& master, SkeletonRecord& record, bool on) {
     for (int part : kLimbs) {
-        const bool isMarked = on && StateOf(master, part), isRekeyed = isMarked && &record == master.records.record;
-        if (isRekeyed || !IsKeyedOnLayer(record, part)) GetLimbRecordOfPart(record, part)->retargetState = isMarked;
+        const bool isMarked = on && StateOf(master, part),
+                   isRekeyed = isMarked && &record == master.records.record;
+        if (isRekeyed || !IsKeyedOnLayer(record, part))
+            GetLimbRecordOfPart(record, part)->retargetState = isMarked;
     }
 }
 
@@ -288,12 +290,9 @@ bool HasNoKeysToRetarget(const KavMaster& rig, const KavMaster* reference) {
 static SkeletonRecord* FindSource(const KavMaster& rig) {
     const KavMaster* const reference = rig.retarget.retargetMaster;
     switch (rig.retarget.retargetMode) {
-        case RetargetToLayerBelow:
-            return rig.records.record->layerBelow;
-        case RetargetToReference:
-            return reference ? reference->records.record : nullptr;
-        default:
-            return nullptr;
+        case RetargetToLayerBelow: return rig.records.record->layerBelow;
+        case RetargetToReference: return reference ? reference->records.record : nullptr;
+        default: return nullptr;
     }
 }
 

@@ -37,7 +37,8 @@ void ChangeLimbRetargetState(KavMaster& rig, int limb, bool on);
 void SetLimbRetargetFlag(KavMaster& rig, LimbRecord& limb, bool on);
 void ApplyRetargetFlagsToLayers(KavMaster& rig, bool on);
 void MarkIKObjectLimbsRetargeted(KavMaster& rig);
-// Keys taken over from another rig's limb, which held them to an object that this one doesn't follow, are free.
+// Keys taken over from another rig's limb, which held them to an object that this one doesn't follow, are
+// free.
 void LetGoOfOthersObject(KavMaster& rig, const LimbRecord& other, int part);
 
 }  // namespace kavel

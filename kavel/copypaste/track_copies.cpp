@@ -89,20 +89,15 @@ void CopyTrack(SkeletonRecord& destination, const SkeletonRecord& source, int pa
             for (HeadKeyRecord& key : destination.headKeys.records.EditAll())
                 FitLinks(key.neck, destination.neck, source.neck, destination.headKeys);
             return;
-        case part::Pelvis:
-            return destination.pelvisKeys.Assign(source.pelvisKeys);
-        case part::Vertical:
-            return destination.verticalKeys.Assign(source.verticalKeys);
-        case part::Horizontal:
-            return destination.horizontalKeys.Assign(source.horizontalKeys);
-        case part::Turn:
-            return destination.turnKeys.Assign(source.turnKeys);
+        case part::Pelvis: return destination.pelvisKeys.Assign(source.pelvisKeys);
+        case part::Vertical: return destination.verticalKeys.Assign(source.verticalKeys);
+        case part::Horizontal: return destination.horizontalKeys.Assign(source.horizontalKeys);
+        case part::Turn: return destination.turnKeys.Assign(source.turnKeys);
         case part::Prop1:
         case part::Prop2:
         case part::Prop3:
             return destination.props[part - part::Prop1].keys.Assign(source.props[part - part::Prop1].keys);
-        default:
-            return CopyChainTrack(destination, source, part, targetPart);
+        default: return CopyChainTrack(destination, source, part, targetPart);
     }
 }
 

@@ -39,7 +39,7 @@ class TVBaseCurve {
     // The curve editor. Flags and answers are those of CurveRequests.
     virtual int Paint(const CurveView& view, HDC dc, const RECT& paint, unsigned flags) = 0;
     virtual int HitTest(const CurveView& view, TrackHitTab& hits, RECT& hit, unsigned flags) = 0;
-    virtual int GetExtents(float& low, float& high) = 0;  // 0: nothing to show
+    virtual int GetExtents(float& low, float& high) = 0;        // 0: nothing to show
     virtual int GetShownValueAt(int t, float (&value)[3]) = 0;  // writes the shown ones; 0 without samples
     virtual std::unique_ptr<GhostCurve> MakeGhost() const = 0;  // looks as the curve does now
 

@@ -83,8 +83,7 @@ void DrawLockedCurve(ValueBaseCurve& curve, const CurveView& view, HDC dc, int f
         if (keys.Has(i)) places.push_back({t, curve.GetValueAt(t), &key, false});
     }
     for (const KeyClone& clone : curve.controller->clones)
-        places.push_back(
-            {keys.TimeOf(clone.key), curve.GetValueAt(clone.sourceTime), &clone.key, true});
+        places.push_back({keys.TimeOf(clone.key), curve.GetValueAt(clone.sourceTime), &clone.key, true});
     std::ranges::stable_sort(places, {}, &Place::t);
 
     constexpr COLORREF COLOURS[] = {RGB(225, 0, 0), RGB(0, 255, 0), RGB(0, 0, 255)};
@@ -141,8 +140,7 @@ bool ValueBaseCurve::DrawsKeyPolygon() const {
 }
 
 Point3 ValueBaseCurve::ValueAtKey(int t, size_t shownBefore) const {
-    return snapshotPending && shownBefore < moveSnapshot.size() ? moveSnapshot[shownBefore]
-                                                                : GetValueAt(t);
+    return snapshotPending && shownBefore < moveSnapshot.size() ? moveSnapshot[shownBefore] : GetValueAt(t);
 }
 
 void CurveLine::Draw() {

@@ -246,7 +246,8 @@ bool PrepareIncrementalSampling(TVCurveHandler& handler) {
 }
 
 void MarkChangedMotion(KavSlaveControl& track) {
-    if (track.master && track.master->records.record) track.master->evaluation.curveRegistry->MarkChangedMotion();
+    if (track.master && track.master->records.record)
+        track.master->evaluation.curveRegistry->MarkChangedMotion();
 }
 
 void RebuildRigCurveSamples(RigSampleCache& cache, bool allTracks) {

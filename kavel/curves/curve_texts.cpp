@@ -29,10 +29,12 @@ bool IsMultiTrackSelection() {
 
 int FitListBoxHorizontalExtent(HWND listBox, bool tabbed, const std::vector<int>& tabStops) {
     HDC dc = GetDC(listBox);
-    const HGDIOBJ former = SelectObject(dc, reinterpret_cast<HGDIOBJ>(SendMessage(listBox, WM_GETFONT, 0, 0)));
+    const HGDIOBJ former =
+        SelectObject(dc, reinterpret_cast<HGDIOBJ>(SendMessage(listBox, WM_GETFONT, 0, 0)));
     const auto widthOf = [&](const std::string& text) {
         if (tabbed) {
-            return int(GetTabbedTextExtent(dc, text.c_str(), int(text.size()), int(tabStops.size()), tabStops.data()) &
+            return int(GetTabbedTextExtent(dc, text.c_str(), int(text.size()), int(tabStops.size()),
+                                           tabStops.data()) &
                        0xFFFF);
         }
         SIZE size{};

@@ -138,8 +138,7 @@ void LayerEditRange::SelectHandle(int t, int code) {
             Rebuild();
             ClearHandles();
             break;
-        default:
-            state = IDLE;
+        default: state = IDLE;
     }
 }
 

@@ -43,7 +43,8 @@ void TakePositionSpace(TVCurveHandler& handler) {
 void PosCurve::ReadSamples() {
     samples.samples.clear();
     KavMaster& master = *controller->master;
-    if (const PosTime* known = master.evaluation.curveRegistry->GetPosSamples(controller->part, controller->link))
+    if (const PosTime* known =
+            master.evaluation.curveRegistry->GetPosSamples(controller->part, controller->link))
         samples = *known;
 }
 

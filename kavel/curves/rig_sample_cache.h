@@ -1,7 +1,7 @@
 // Samples of a rig's tracks, from which its function curves are drawn. One for each rig, owned by the master.
 //
-// They are kept until the motion changes. Whoever shows them marks first what has changed: the curves' handlers
-// then know which times are stale.
+// They are kept until the motion changes. Whoever shows them marks first what has changed: the curves'
+// handlers then know which times are stale.
 #pragma once
 
 #include <map>

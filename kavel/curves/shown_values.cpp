@@ -70,7 +70,8 @@ bool IsLegMovedByItsEnd(const SkeletonRecord& record, int part, int link) {
     return role == UpperLink || role == LowerLink || role == HorseLink;
 }
 
-void SetLegTurnsOnLayer(const LimbKeyRecord& shown, const LimbKeyRecord& below, int eulerOrder, LimbKeyRecord& offset) {
+void SetLegTurnsOnLayer(const LimbKeyRecord& shown, const LimbKeyRecord& below, int eulerOrder,
+                        LimbKeyRecord& offset) {
     offset.upperRotation = DiffKeyRotation(shown.upperRotation, below.upperRotation);
     for (const int angle : {ElbowOrKnee, HorseAnkle})
         offset.joint[angle] = shown.joint[angle] - below.joint[angle];
@@ -114,18 +115,13 @@ ShownValues::ShownValues(const SkeletonRecord& record, int part, int link, const
                     position[axis] = {&limb.firstPivot[COMPONENTS[axis]], axis == 1 ? -1.0f : 1.0f};
                 }
                 return takeLink(limb.pose.rotation.Floats(), limb.pose.euler.Floats(), RotationAxes::Limb);
-            case LowerLink:
-                angles[2].value = &limb.joint[ElbowOrKnee];
-                break;
-            case HorseLink:
-                angles[2].value = &limb.joint[HorseAnkle];
-                break;
+            case LowerLink: angles[2].value = &limb.joint[ElbowOrKnee]; break;
+            case HorseLink: angles[2].value = &limb.joint[HorseAnkle]; break;
             case ClavicleLink:
                 angles[1].value = &limb.clavicle[1];
                 angles[2].value = &limb.clavicle[0];
                 break;
-            default:
-                break;
+            default: break;
         }
     };
     const auto take = [&](auto* of) {
@@ -179,14 +175,10 @@ Quat ShownValues::GetRotation() const {
     }
     const float* q = rotation;
     switch (axes) {
-        case RotationAxes::Limb:
-            return {-q[0], q[1], -q[2], q[3]};
-        case RotationAxes::Chain:
-            return {q[1], q[0], -q[2], q[3]};
-        case RotationAxes::Turn:
-            return {q[0], -q[2], q[1], q[3]};
-        default:
-            return {q[0], q[1], q[2], q[3]};
+        case RotationAxes::Limb: return {-q[0], q[1], -q[2], q[3]};
+        case RotationAxes::Chain: return {q[1], q[0], -q[2], q[3]};
+        case RotationAxes::Turn: return {q[0], -q[2], q[1], q[3]};
+        default: return {q[0], q[1], q[2], q[3]};
     }
 }
 
@@ -198,17 +190,10 @@ void ShownValues::SetRotation(const Quat& q) {
         rotation[2] = z;
     };
     switch (axes) {
-        case RotationAxes::Limb:
-            store(-q.x, q.y, -q.z);
-            break;
-        case RotationAxes::Chain:
-            store(q.y, q.x, -q.z);
-            break;
-        case RotationAxes::Turn:
-            store(q.x, q.z, -q.y);
-            break;
-        default:
-            store(q.x, q.y, q.z);
+        case RotationAxes::Limb: store(-q.x, q.y, -q.z); break;
+        case RotationAxes::Chain: store(q.y, q.x, -q.z); break;
+        case RotationAxes::Turn: store(q.x, q.z, -q.y); break;
+        default: store(q.x, q.y, q.z);
     }
     rotation[3] = q.w;
     if (eulers && isInEulerMode)

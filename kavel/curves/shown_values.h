@@ -24,7 +24,7 @@ struct VerticalKeyRecord;
 
 // Shown as three angles: keys in Euler mode, and links that turn about one or two axes only.
 bool IsEulerCurveTrack(KavSlaveControl& track);
-bool HasRotationSamples(KavSlaveControl& track);     // turns at all
+bool HasRotationSamples(KavSlaveControl& track);  // turns at all
 
 // The pose of a part, in a key or as the rig stands now. Null where the rig has no such part or key.
 using PartPose = std::variant<LimbKeyRecord*, ChainKeyRecord*, HeadKeyRecord*, PelvisKeyRecord*,
@@ -32,9 +32,11 @@ using PartPose = std::variant<LimbKeyRecord*, ChainKeyRecord*, HeadKeyRecord*, P
 PartPose GetCurrentPose(SkeletonRecord& record, int part);
 PartPose GetKeyPose(SkeletonRecord& record, int part, int key);
 
-// A layer moves a leg by where it ends. Its curves show how far the links turn by that, beside the motion below.
+// A layer moves a leg by where it ends. Its curves show how far the links turn by that, beside the motion
+// below.
 bool IsLegMovedByItsEnd(const SkeletonRecord& record, int part, int link);
-void SetLegTurnsOnLayer(const LimbKeyRecord& shown, const LimbKeyRecord& below, int eulerOrder, LimbKeyRecord& offset);
+void SetLegTurnsOnLayer(const LimbKeyRecord& shown, const LimbKeyRecord& below, int eulerOrder,
+                        LimbKeyRecord& offset);
 
 // Where the pose of a part keeps what the curves of one link show. Not every link has everything.
 struct ShownValues {

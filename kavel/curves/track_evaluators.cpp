@@ -122,13 +122,15 @@ class PartAtTimes {
         SkeletonRecord& sum = *layers->current;
         const ShownState asShown(master);
         const OtherRecord posed(master, sum);
-        master.evaluation.evalValid = 0;  // not yet at this time, for who is asked and holds on to the rig in turn
+        master.evaluation.evalValid =
+            0;  // not yet at this time, for who is asked and holds on to the rig in turn
         UpdateIKObjectMatrices(master, t);
         EvaluatePosture(sum, t);
         RunForwardKinematics(sum, true);
         LimbRecord& leg = *GetLimbRecordOfPart(record, part);
-        SetLegTurnsOnLayer(GetLimbRecordOfPart(sum, part)->current, GetLimbRecordOfPart(*sum.layerBelow, part)->current,
-                           leg.keys.eulerOrder, leg.current);
+        SetLegTurnsOnLayer(GetLimbRecordOfPart(sum, part)->current,
+                           GetLimbRecordOfPart(*sum.layerBelow, part)->current, leg.keys.eulerOrder,
+                           leg.current);
         asShown.PutBack(master);
     }
 

@@ -250,14 +250,10 @@ std::vector<ValueBaseCurve::EditedValue> ValueBaseCurve::FindEditedValues(const 
     };
     const auto change = [&](float value) {
         switch (op.kind) {
-            case ValueOp::OFFSET:
-                return toDisplay(value) + op.operand;
-            case ValueOp::EXPRESSION:
-                return op.expression->Evaluate(toDisplay(value));
-            case ValueOp::SCALE:
-                return (toDisplay(value) - op.origin) * op.operand + op.origin;
-            default:
-                return toDisplay(op.operand);
+            case ValueOp::OFFSET: return toDisplay(value) + op.operand;
+            case ValueOp::EXPRESSION: return op.expression->Evaluate(toDisplay(value));
+            case ValueOp::SCALE: return (toDisplay(value) - op.origin) * op.operand + op.origin;
+            default: return toDisplay(op.operand);
         }
     };
     FollowKeySelection();

@@ -33,7 +33,7 @@ class ValueBaseCurve : public TVBaseCurve {
 
     std::vector<KeySelRecord> selection;  // by time, each once
     LayerEditRange range;
-    PosTime samples;  // what is drawn
+    PosTime samples;                                                               // what is drawn
     virtual Point3 GetValueAt(int t) const { return samples.GetSampleAtTime(t); }  // also between samples
 
     bool IsShown(int axis) const;

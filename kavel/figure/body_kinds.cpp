@@ -60,12 +60,9 @@ constexpr PartShape PART_SHAPES[] = {
 
 BodyShape ArmShape(const SkeletonRecord& record, int link, bool isRight, bool isBoxStyle) {
     switch (link) {
-        case 0:
-            return {isBoxStyle ? BOX : part_kind::Clavicle + isRight, Dimensions{0.1f, 0.1f}};
-        case 1:
-            return {part_kind::UpperArm + isRight, {}};
-        case 2:
-            return {part_kind::Forearm + isRight, {}};
+        case 0: return {isBoxStyle ? BOX : part_kind::Clavicle + isRight, Dimensions{0.1f, 0.1f}};
+        case 1: return {part_kind::UpperArm + isRight, {}};
+        case 2: return {part_kind::Forearm + isRight, {}};
         default:
             if (isBoxStyle) return {BOX, Dimensions{0.1f, 0.4f}};
             return {record.knuckles ? part_kind::LeftKnuckleHand - isRight : part_kind::Hand + isRight,
@@ -77,16 +74,14 @@ BodyShape LegShape(const SkeletonRecord& record, int part, int link, int style) 
     const bool isRight = part == part::RightLeg;
     const HandFootRecord& foot = record.legs[isRight ? 0 : 1].hand;
     switch (GetPartLinkRole(record, part, link)) {
-        case UpperLink:
-            return {part_kind::Thigh + isRight, {}};
+        case UpperLink: return {part_kind::Thigh + isRight, {}};
         case LowerLink:
             return {
                 (GetLinkCount(record, part) == 3 && (style == 1 || style == 2) ? part_kind::CalfOfThreeLinks
                                                                                : part_kind::Calf) +
                     isRight,
                 {}};
-        case HorseLink:
-            return {style == 3 ? BOX : part_kind::HorseLink + isRight, Dimensions{0.1f, 0.1f}};
+        case HorseLink: return {style == 3 ? BOX : part_kind::HorseLink + isRight, Dimensions{0.1f, 0.1f}};
         default:
             return {part_kind::Foot, Dimensions{foot.size[HeelLength],
                                                 foot.size[FrontLength]}};  // behind the ankle, in front of it
@@ -161,15 +156,15 @@ void UpdateHandObjects(KavMaster& rig, bool handsToo) {
     for (int arm : {part::RightArm, part::LeftArm}) {
         if (handsToo) update(arm, kHandLink);
         const int digits = arm | 2;
-        for (int link = 0, links = CountAllLinks(rig, digits); link < links; ++link)
-            update(digits, link);
+        for (int link = 0, links = CountAllLinks(rig, digits); link < links; ++link) update(digits, link);
     }
 }
 
 void UpdateFootObjects(KavMaster& rig) {
     for (int leg : {part::LeftLeg, part::RightLeg}) {
         const int foot = GetPartLinkCount(rig, leg) - 1;
-        if (SkelObject* object = GetSkelObject(rig.GetNode(leg, foot))) AssignBodyKind(rig, leg, foot, *object);
+        if (SkelObject* object = GetSkelObject(rig.GetNode(leg, foot)))
+            AssignBodyKind(rig, leg, foot, *object);
     }
 }
 

@@ -256,8 +256,7 @@ int KavMasterCreationManager::proc(HWND window, int message, int point, int, IPo
             host_->RemoveMode(&CreateMode());
             goesOn = 0;
             break;
-        default:
-            break;
+        default: break;
     }
     host_->ReleaseView(view);
     return goesOn;

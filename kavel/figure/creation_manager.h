@@ -1,5 +1,5 @@
-// Draws up new rigs with the mouse. The press makes a whole rig, the drag gives it its height or its place, the
-// release keeps it. Until the next one is begun the rig can still be reshaped from the create panel.
+// Draws up new rigs with the mouse. The press makes a whole rig, the drag gives it its height or its place,
+// the release keeps it. Until the next one is begun the rig can still be reshaped from the create panel.
 #pragma once
 
 #include "kavel/engine/rig/structure_params.h"

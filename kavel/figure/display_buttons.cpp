@@ -135,18 +135,13 @@ int DisplayToolbarCommand(KavMaster& master, int command) {
             master.display.displayTwistLinks = !master.display.displayTwistLinks;
             ApplyTwistLinkDisplay(master);
             break;
-        case LegStates:
-            master.display.displayLegStates = !master.display.displayLegStates;
-            break;
-        case Trajectories:
-            displayOptions.trajectoriesShown = !displayOptions.trajectoriesShown;
-            break;
+        case LegStates: master.display.displayLegStates = !master.display.displayLegStates; break;
+        case Trajectories: displayOptions.trajectoriesShown = !displayOptions.trajectoriesShown; break;
         case Preferences:
             host->ModalDialog(resourceLibrary, display_preferences::Dialog, host->MainWindow(),
                               DisplayPrefsDlgProc, reinterpret_cast<LPARAM>(&master));
             break;
-        default:
-            return 0;
+        default: return 0;
     }
     RefreshDisplayButtons(master);
     TellChanged(GetNodeControl(master, part::Horizontal, 0));

@@ -181,8 +181,7 @@ LRESULT DisplayPrefsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM
     const int id = LOWORD(wParam);
     const bool isFinal = HIWORD(wParam) != 0;
     switch (message) {
-        case WM_CLOSE:
-            return EndDialog(dialog, 1);
+        case WM_CLOSE: return EndDialog(dialog, 1);
         case WM_DESTROY:
             SaveSettingsFile();
             former = {};

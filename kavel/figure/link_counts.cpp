@@ -45,33 +45,24 @@ ChainEnd GetChainEnd(KavMaster& master, int part) {
     RigNodes& nodes = master.nodes;
     auto tip = [&](int id) { return ChainEnd{&nodes.dummyNodes[id - part::FirstDummy][0], id}; };
     switch (part) {
-        case part::Spine:
-            return {&nodes.partNodes[part::Neck][0]};
-        case part::Neck:
-            return {&nodes.partNodes[part::Head][0]};
-        case part::Tail:
-            return tip(26);
-        case part::Pony1:
-            return tip(28);
-        case part::Pony2:
-            return tip(29);
-        default:
-            return {&nodes.xtras[XtraIdToIndex(part)].baseNode, XtraIndexToBaseId(XtraIdToIndex(part))};
+        case part::Spine: return {&nodes.partNodes[part::Neck][0]};
+        case part::Neck: return {&nodes.partNodes[part::Head][0]};
+        case part::Tail: return tip(26);
+        case part::Pony1: return tip(28);
+        case part::Pony2: return tip(29);
+        default: return {&nodes.xtras[XtraIdToIndex(part)].baseNode, XtraIndexToBaseId(XtraIdToIndex(part))};
     }
 }
 
 INode* GetChainParent(KavMaster& master, int part) {
     const SkeletonRecord* record = master.records.record;
     switch (part) {
-        case part::Spine:
-            return master.GetNode(part::Pelvis, 0);
-        case part::Neck:
-            return GetLastNode(master, part::Spine);
+        case part::Spine: return master.GetNode(part::Pelvis, 0);
+        case part::Neck: return GetLastNode(master, part::Spine);
         case part::Tail:
             return master.GetNode(record && record->trianglePelvis ? part::Spine : part::Pelvis, 0);
         case part::Pony1:
-        case part::Pony2:
-            return master.GetNode(part::Head, 0);
+        case part::Pony2: return master.GetNode(part::Head, 0);
         default: {
             const XtraRecord* xtra = record ? GetXtra(*record, XtraIdToIndex(part)) : nullptr;
             return xtra ? GetXtraParent(master, *xtra) : nullptr;

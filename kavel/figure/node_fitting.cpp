@@ -120,7 +120,8 @@ BriefFigureMode::BriefFigureMode(KavMaster& master, bool scaleStrides)
 }
 
 BriefFigureMode::~BriefFigureMode() {
-    if (!(modes & ModeFigure)) ExitFigureMode(master, false, {.withUndo = false, .scaleStrides = scaleStrides});
+    if (!(modes & ModeFigure))
+        ExitFigureMode(master, false, {.withUndo = false, .scaleStrides = scaleStrides});
     if (modes & ModeMotionFlow) EnterMotionFlowMode(master);
     if (modes & ModeMixer) EnterMixerMode(master, false);
 }

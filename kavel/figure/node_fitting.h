@@ -13,8 +13,8 @@ namespace kavel {
 class KavMaster;
 struct SkeletonRecord;
 
-// Figure mode while a command changes the figure: without undo, and the motion panel keeps its pages, of which
-// one may have given the command. The rig comes back to the mode that it was in.
+// Figure mode while a command changes the figure: without undo, and the motion panel keeps its pages, of
+// which one may have given the command. The rig comes back to the mode that it was in.
 class BriefFigureMode {
   public:
     explicit BriefFigureMode(KavMaster& master, bool scaleStrides = modeSwitches.ScaleStrideMode != 0);

@@ -76,20 +76,11 @@ std::string LimbLinkName(const SkeletonRecord& record, int part, int link) {
         if (link >= 0 && link < static_cast<int>(std::size(ARM))) name = ARM[link];
     } else {
         switch (GetPartLinkRole(record, part, link)) {
-            case UpperLink:
-                name = text::Thigh;
-                break;
-            case LowerLink:
-                name = text::Calf;
-                break;
-            case HorseLink:
-                name = text::HorseLink;
-                break;
-            case EndLink:
-                name = text::Foot;
-                break;
-            default:
-                break;
+            case UpperLink: name = text::Thigh; break;
+            case LowerLink: name = text::Calf; break;
+            case HorseLink: name = text::HorseLink; break;
+            case EndLink: name = text::Foot; break;
+            default: break;
         }
     }
     return name ? GetText(IsNotRightSidePartId(part) ? text::Left : text::Right) + " " + GetText(name) : "";

@@ -1,5 +1,5 @@
-// What a rig shows in the viewports beside its nodes: labels and markers at hands and feet, and what the rig's
-// tools add. The nodes' controllers ask for it whenever they are drawn or measured.
+// What a rig shows in the viewports beside its nodes: labels and markers at hands and feet, and what the
+// rig's tools add. The nodes' controllers ask for it whenever they are drawn or measured.
 #include <string>
 
 #include "kavel/engine/math/host_points.h"
@@ -58,7 +58,8 @@ int DrawNodeExtras(KavMaster& rig, int part, int link, int t, INode* node, ViewE
                    bool hitTest, bool* hit) {
     if (!IsSelected(rig, part, link)) return 0;
     int drawn = 0;
-    if (!hitTest && rig.display.displayBufferTrajectories) drawn = DrawCaptureTrajectory(rig, part, link, *view);
+    if (!hitTest && rig.display.displayBufferTrajectories)
+        drawn = DrawCaptureTrajectory(rig, part, link, *view);
     return DrawTrajectory(rig, part, link, t, view, flags, hitTest, hit, node) || drawn;
 }
 
@@ -72,7 +73,8 @@ int DrawLimbPivotMarker(KavMaster& rig, int part, int, INode*, ViewExp* view, un
     if (!IsHeld(pose)) return 1;
 
     const bool hasPivot = pose.solePivot || pose.digitPivot;
-    const Point inRig = hasPivot ? LimbPointFromLocal(limb, record.rootMatrix, pose.firstPivot) : pose.ikTarget;
+    const Point inRig =
+        hasPivot ? LimbPointFromLocal(limb, record.rootMatrix, pose.firstPivot) : pose.ikTarget;
     const Point3 point = ToHostPoint(inRig) * GetRigFrame(rig);
 
     GraphicsWindow& window = *view->Graphics();

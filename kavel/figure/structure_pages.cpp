@@ -237,8 +237,7 @@ void ShowCreationChoices(HWND page) {
 // The same for the page and its part.
 LRESULT StructureMessage(KavMaster& master, HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
-        case WM_COMMAND:
-            return OnStructureCommand(master, window, wParam, lParam);
+        case WM_COMMAND: return OnStructureCommand(master, window, wParam, lParam);
         default:
             return IsSpinnerMessage(message) && OnStructureSpinner(master, window, message, wParam, lParam);
     }
@@ -278,8 +277,7 @@ LRESULT StructureProc(MotionPage kind, HWND page, unsigned message, WPARAM wPara
                 if (*name) master->SetRootName(name, true);
             }
             return 0;
-        default:
-            return StructureMessage(*master, page, message, wParam, lParam);
+        default: return StructureMessage(*master, page, message, wParam, lParam);
     }
 }
 

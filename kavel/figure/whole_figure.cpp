@@ -80,8 +80,7 @@ void KavMaster::SetHeight(float height, int keepFeetOnGround) {
 
 void RefreshHeightSpinner(KavMaster& rig) {
     const MotionPanel& panel = GetMotionPanel();
-    const bool isOpen =
-        panel.pages[PageCreationStructure].window || panel.pages[PageFigureStructure].window;
+    const bool isOpen = panel.pages[PageCreationStructure].window || panel.pages[PageFigureStructure].window;
     if (isOpen && rig.records.record) ShowHeight(rig.GetHeight());
 }
 

@@ -56,7 +56,8 @@ int AppendXtraWithNodes(KavMaster& master) {
 }
 
 bool IsMirrored(const Matrix& place) {
-    const Vec x = {place[0], place[1], place[2]}, y = {place[4], place[5], place[6]}, z = {place[8], place[9], place[10]};
+    const Vec x = {place[0], place[1], place[2]}, y = {place[4], place[5], place[6]},
+              z = {place[8], place[9], place[10]};
     return Dot(Cross(x, y), z) < 0;
 }
 
@@ -65,32 +66,23 @@ Matrix GetDefaultBase(const SkeletonRecord& record, int parentPart) {
     Matrix base;
     switch (GetPartIdCategory(parentPart)) {
         case part::LeftArm:
-        case part::RightArm:
-            SetTurn(base, EulerToMatrix(0, kPi, 0));
-            break;
+        case part::RightArm: SetTurn(base, EulerToMatrix(0, kPi, 0)); break;
         case part::LeftLeg:
-        case part::RightLeg:
-            SetTurn(base, EulerToMatrix(kPi, 0, 0));
-            break;
+        case part::RightLeg: SetTurn(base, EulerToMatrix(kPi, 0, 0)); break;
         case part::Spine:
         case part::Neck:
         case part::Pelvis:
         case part::Vertical:
         case part::Horizontal:
-        case part::Turn:
-            SetTurn(base, EulerToMatrix(0, kHalfPi, 0));
-            break;
+        case part::Turn: SetTurn(base, EulerToMatrix(0, kHalfPi, 0)); break;
         case part::Tail:
         case part::Pony1:
         case part::Pony2:
-        case part::FirstXtra:
-            SetTurn(base, EulerToMatrix(0, -kHalfPi, 0));
-            break;
+        case part::FirstXtra: SetTurn(base, EulerToMatrix(0, -kHalfPi, 0)); break;
         case part::Head:
             base.origin.y = record.pelvisDims[HeadLength];  // on top
             break;
-        default:
-            break;
+        default: break;
     }
     return base;
 }

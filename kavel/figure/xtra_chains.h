@@ -14,8 +14,8 @@ bool RemoveXtra(KavMaster& rig, int xtra, bool saveUndo);
 void AttachXtraToNode(KavMaster& rig, int xtra, INode* parent, bool resetOrientation, bool refresh);
 bool CanAttachXtraToNode(KavMaster& rig, int xtraId, INode* node);
 bool SortXtras(KavMaster& rig);  // whether any has another number now
-// Before the rig takes a figure, whose chains go by number: each of its own, with nodes and keys, stands where the
-// figure has it.
+// Before the rig takes a figure, whose chains go by number: each of its own, with nodes and keys, stands
+// where the figure has it.
 void ArrangeXtrasFor(KavMaster& rig, const SkeletonRecord& figure);
 
 }  // namespace kavel

@@ -45,8 +45,8 @@ void RefillXtraList(KavMaster& rig) {
         const XtraRecord& xtra = *GetXtra(record, i);
         const INode* node = rig.GetNode(XtraIndexToId(i), 0);
         const bool isFromTemplate = i < std::ssize(former) && !former[i].node;
-        const auto known = isFromTemplate ? former.begin() + i
-                                          : std::ranges::find(former, node, &XtraListRecord::node);
+        const auto known =
+            isFromTemplate ? former.begin() + i : std::ranges::find(former, node, &XtraListRecord::node);
         const bool isSelected = known != former.end() ? known->selected : IsSelectedInScene(rig, i);
         entries.push_back({xtra.name, xtra.entryCount / 3, xtra.parentPart, xtra.parentLink, xtra.side,
                            xtra.oppositeIndex, xtra.treeLevel, isSelected, node});

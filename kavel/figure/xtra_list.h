@@ -18,7 +18,7 @@ struct XtraListRecord {
     int side = 0;  // 0 no partner, 1 left, 2 right
     int oppositeIndex = 0;
     int treeLevel = 1;
-    bool selected = false;  // in the panel's list
+    bool selected = false;        // in the panel's list
     const INode* node = nullptr;  // the first of its links, only to know it again
 };
 

@@ -244,10 +244,8 @@ void XtrasPanelCommand(KavMaster& rig, HWND window, WPARAM wParam, LPARAM) {
         case xtras_section::TurnWithParent:
             list.resetOrientation = IsDlgButtonChecked(window, xtras_section::TurnWithParent) != 0;
             return;
-        case xtras_section::Pick:
-            return SwitchAttachMode(rig);
-        default:
-            return;
+        case xtras_section::Pick: return SwitchAttachMode(rig);
+        default: return;
     }
 }
 
@@ -478,11 +476,8 @@ LRESULT XtrasPanelDlgProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lP
         GetMasterForSection(GetParent(panel), GetStructurePanelOffset(panel), message, wParam, lParam);
     if (!master) return 0;
     switch (message) {
-        case WM_COMMAND:
-            XtrasPanelCommand(*master, panel, wParam, lParam);
-            return 1;
-        default:
-            return IsSpinnerMessage(message) && OnSpinner(*master, panel, message, wParam);
+        case WM_COMMAND: XtrasPanelCommand(*master, panel, wParam, lParam); return 1;
+        default: return IsSpinnerMessage(message) && OnSpinner(*master, panel, message, wParam);
     }
 }
 

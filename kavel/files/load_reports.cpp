@@ -37,17 +37,14 @@ LRESULT NoticeDialogProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lP
                 SaveSettingsFile();
             }
             return 1;
-        case WM_CLOSE:
-            DestroyWindow(dialog);
-            return 1;
+        case WM_CLOSE: DestroyWindow(dialog); return 1;
     }
     return 0;
 }
 
 void Tell(int promptMode, int kind, const std::string& text) {
     switch (ResolveQuietPromptMode(promptMode)) {
-        case ReportToLog:
-            return Log(kind, text);
+        case ReportToLog: return Log(kind, text);
         case AskUser:
             MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(text::Title).Data(),
                        MB_ICONEXCLAMATION);
@@ -68,8 +65,7 @@ void ReportOlderFile(int promptMode, const std::string& path) {
     if (!loadReports.ShowObsoleteFileMsg) return;
     const std::string text = Describe(path, text::FileOld);
     switch (ResolveQuietPromptMode(promptMode)) {
-        case ReportToLog:
-            return Log(Interface::LOG_WARNING, text);
+        case ReportToLog: return Log(Interface::LOG_WARNING, text);
         case AskUser:
             DialogBoxParam(resourceLibrary, older_file_dialog::Dialog, GetCOREInterface()->MainWindow(),
                            NoticeDialogProc, reinterpret_cast<LPARAM>(text.c_str()));

@@ -54,8 +54,8 @@ AssetUser RecordReader::AssetOf(const std::string& text) const {
     IAssetManager& assets = IAssetManager::Get();
     const AssetUser file =
         assets.IsAssetId(text.c_str()) ? assets.AssetById(text.c_str()) : assets.AssetFor(text.c_str());
-    // A file that was moved is known by its place from now on: the scene beside which it was found may be saved
-    // elsewhere.
+    // A file that was moved is known by its place from now on: the scene beside which it was found may be
+    // saved elsewhere.
     const std::string name = IPathConfigMgr::Get().Normalise(file.FileName());
     std::string folder, found;
     SplitFilename(IPathConfigMgr::Get().Absolute(path), &folder, nullptr, nullptr);

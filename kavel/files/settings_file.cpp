@@ -139,9 +139,9 @@ void Correct() {
     for (int* frames : {&displayOptions.BeforeTraj, &displayOptions.AfterTraj})
         *frames = std::clamp(*frames, 0, kMostTrajectoryFrames);
     IKKeyDefaults& keys = ikKeyDefaults;
-    for (float* value : {&keys.PlantedTension, &keys.PlantedContinuity, &keys.PlantedBias, &keys.SlidingTension,
-                         &keys.SlidingContinuity, &keys.SlidingBias, &keys.FreeTension, &keys.FreeContinuity,
-                         &keys.FreeBias})
+    for (float* value : {&keys.PlantedTension, &keys.PlantedContinuity, &keys.PlantedBias,
+                         &keys.SlidingTension, &keys.SlidingContinuity, &keys.SlidingBias, &keys.FreeTension,
+                         &keys.FreeContinuity, &keys.FreeBias})
         *value = std::clamp(*value, 0.0f, 50.0f);
 }
 

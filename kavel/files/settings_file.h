@@ -19,7 +19,7 @@ struct FiledSettings {
 inline FiledSettings filedSettings;
 
 bool SaveSettingsFile();
-void LoadSettingsFile();  // and makes the file if there is none
+void LoadSettingsFile();     // and makes the file if there is none
 void LoadCaptureSettings();  // those alone: other changes may not be saved yet
 
 }  // namespace kavel

@@ -71,8 +71,7 @@ void Command(KavMaster& master, int id) {
     if (id == CreateFootsteps) master.SetFSCreateState(!master.GetFSCreateState());
     if (id == CreateSeveral) master.MultipleFSDlg();
     if (id >= Walk && id < Walk + Jumping) master.SetFSGaitMode(id - Walk + Walking);
-    if (id == footstep_actions::OtherSide || id == footstep_actions::OtherSideToo)
-        ToggleFootstepAddSide();
+    if (id == footstep_actions::OtherSide || id == footstep_actions::OtherSideToo) ToggleFootstepAddSide();
     CheckFootstepButton(AppendFootsteps, master.GetFSAppendState() != 0);
     CheckFootstepButton(CreateFootsteps, master.GetFSCreateState() != 0);
 }

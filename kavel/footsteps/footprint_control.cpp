@@ -324,8 +324,8 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     const StepEntry formerTimes = step;
     SetTimes(step, key);
     ForgetPose(*master);
-    // Plug-ins write one footstep after the other. The rig follows as soon as all footsteps have possible times.
-    // Until then its keys belong to the former ones.
+    // Plug-ins write one footstep after the other. The rig follows as soon as all footsteps have possible
+    // times. Until then its keys belong to the former ones.
     written = isFollowed ? ChangedFootsteps{i, i}
                          : ChangedFootsteps{std::min(written.first, i), std::max(written.last, i)};
     if (!HasPossibleTimes(*track)) return;

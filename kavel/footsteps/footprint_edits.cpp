@@ -135,10 +135,8 @@ void FootprintControl::MouseCycleCompleted(int t) {
     if (master->footsteps.footstepsChanged && GetFootstepCopy().pasteTarget != -1) return FinishPasteDrag();
     if (edit.arePlacesChanged) FollowPlaces();
     switch (edit.areTimesChanged ? FollowTimes(edit) : Outcome::NothingToDo) {
-        case Outcome::NothingToDo:
-            return;
-        case Outcome::Refused:
-            return RestoreRig();
+        case Outcome::NothingToDo: return;
+        case Outcome::Refused: return RestoreRig();
         case Outcome::Done:
             onBase.reset();  // whoever hears of it asks for the current layer's places
             TellRigChanged(*master, RigChange::Motion);
@@ -191,8 +189,7 @@ void FootprintControl::FollowWritten(bool areTimesChanged) {
     if (areTimesChanged) {
         const LayersCopy unfollowed(record);
         record.footsteps.SnapTimes();
-        if (!ApplyTimes(written, {}))
-            master->records.record = &CopyAllLayers(record, *unfollowed.current);
+        if (!ApplyTimes(written, {})) master->records.record = &CopyAllLayers(record, *unfollowed.current);
     }
     FollowMovedFootsteps(*master->records.record, written.first, written.last);
 }

@@ -74,12 +74,8 @@ void OpenDialog(HWND dialog, FootprintControl& control) {
 void RunCommand(HWND dialog, FootprintControl& control, int id) {
     const auto isChecked = [&] { return int(IsDlgButtonChecked(dialog, id) != 0); };
     switch (id) {
-        case TimeInAir:
-            control.showAirDurations = isChecked();
-            break;
-        case NoSupport:
-            control.showNoSupport = isChecked();
-            break;
+        case TimeInAir: control.showAirDurations = isChecked(); break;
+        case NoSupport: control.showNoSupport = isChecked(); break;
         case EditFreeForm:
         case EditFootsteps:
             control.freeFormEdit = id == EditFreeForm;
@@ -87,8 +83,7 @@ void RunCommand(HWND dialog, FootprintControl& control, int id) {
             break;
         case StartEdges:
         case WholeFootsteps:
-        case EndEdges:
-            return control.SetFootstepEditFlags(id);
+        case EndEdges: return control.SetFootstepEditFlags(id);
         default:
             if (std::find(std::begin(LABELS), std::end(LABELS), id) == std::end(LABELS)) return;
             control.numberDisplay = id;
@@ -112,9 +107,7 @@ LRESULT FootstepTrackProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM l
         case WM_COMMAND:
             if (control && HIWORD(wParam) == 0) RunCommand(dialog, *control, LOWORD(wParam));
             return 1;
-        case WM_CLOSE:
-            DestroyWindow(dialog);
-            return 1;
+        case WM_CLOSE: DestroyWindow(dialog); return 1;
         case WM_DESTROY:
             GetCOREInterface()->RemoveDialogWindow(dialog);
             if (control && control->paramsDialog == dialog) control->paramsDialog = nullptr;

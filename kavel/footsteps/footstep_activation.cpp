@@ -1,10 +1,10 @@
 // Footsteps get motion, lose it, and go.
+#include "kavel/footsteps/footstep_activation.h"
 #include "kavel/engine/editing/former_figure.h"
 #include "kavel/engine/editing/new_footsteps.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
-#include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/footsteps/footstep_pages.h"

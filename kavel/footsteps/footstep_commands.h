@@ -11,7 +11,7 @@ enum FootstepDeletion : int { SelectedFootsteps = 1, AllFootsteps = 2 };
 // freed, and the footsteps that the motion then still has are found in it.
 void DeleteFootsteps(KavMaster& master, int flags);
 int DeleteFootstep(KavMaster& master, int footstep);  // 0, or the id of the text that tells why it stays
-void DeactivateFootsteps(KavMaster& master);  // from the first selected one to the last
+void DeactivateFootsteps(KavMaster& master);          // from the first selected one to the last
 
 // Turns and stretches of the path where several footsteps in a row are selected. Save the footsteps first
 // (SaveFootstepComOffsets): each change starts from there, so that a drag can go to and fro.

@@ -121,9 +121,7 @@ int FprintAddMouseProc::proc(HWND window, int message, int point, int, IPoint2 m
     ViewExp* view = Host().ViewOf(window);
     int goesOn = 1;
     switch (message) {
-        case MOUSE_ABORT:
-            Abort();
-            break;
+        case MOUSE_ABORT: Abort(); break;
         case MOUSE_POINT:
             if (point == 0)
                 goesOn = view && !Host().ActivateView(window) ? Press(*rig, *view, mouse) : 0;
@@ -295,21 +293,12 @@ void ShowFootstepCreationRefusal() {
     const FootstepCreationCheck shown = std::exchange(refusal, FootstepFits);
     if (!GetMotionPanel().panelInterface) return;
     switch (shown) {
-        case DoubleSupportTooLong:
-            ShowResourceMessage(text::FeetDownTooLong, AS_WARNING);
-            break;
-        case AmongActiveFootsteps:
-            ShowResourceMessage(text::OnlyBesideNewFootsteps, AS_WARNING);
-            break;
-        case FootstepsOverlap:
-            ShowResourceMessage(text::NoTimeForFootstepHere, AS_WARNING);
-            break;
-        case BeforeTimeZero:
-            ShowResourceMessage(text::NothingBeforeTimeZero, AS_WARNING);
-            break;
+        case DoubleSupportTooLong: ShowResourceMessage(text::FeetDownTooLong, AS_WARNING); break;
+        case AmongActiveFootsteps: ShowResourceMessage(text::OnlyBesideNewFootsteps, AS_WARNING); break;
+        case FootstepsOverlap: ShowResourceMessage(text::NoTimeForFootstepHere, AS_WARNING); break;
+        case BeforeTimeZero: ShowResourceMessage(text::NothingBeforeTimeZero, AS_WARNING); break;
         case FootstepFits:
-        case NothingToAppendTo:
-            break;
+        case NothingToAppendTo: break;
     }
 }
 
@@ -359,8 +348,8 @@ bool ComputeClickFootstepMatrix(KavMaster& master, ViewExp& view, IPoint2 mouse,
     if (IsNearZero(normal.z)) return false;
     const float c = std::cos(heading), s = std::sin(heading);
     const Point3 ahead = Normalize(Point3(c, s, -(normal.x * c + normal.y * s) / normal.z));
-    matrix = Matrix3(ahead, CrossProd(normal, ahead), normal, grid.Translation()) *
-             Inverse(GetRigFrame(master));
+    matrix =
+        Matrix3(ahead, CrossProd(normal, ahead), normal, grid.Translation()) * Inverse(GetRigFrame(master));
     return true;
 }
 

@@ -17,7 +17,7 @@ void PrepareFootstepCreation(KavMaster& master);
 
 void ToggleFootstepAddSide();
 void ShowNextFootstepSide(bool push);  // push: the prompt comes above the present one
-void ShowFootstepCreationRefusal();     // why the mode ended, if a click was refused
+void ShowFootstepCreationRefusal();    // why the mode ended, if a click was refused
 
 // Behind the footsteps that have begun by now.
 int FindFootstepInsertIndex(const KavMaster& master);

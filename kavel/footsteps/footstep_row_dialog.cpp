@@ -123,7 +123,8 @@ float TotalDistance(const KavMaster& master) {
 
 void ShowSpeed(HWND dialog, int field, float length, int cycle) {
     char text[32] = "";
-    if (cycle > 0) std::snprintf(text, sizeof text, "%.2f", length / (float(cycle) / float(GetTicksPerFrame())));
+    if (cycle > 0)
+        std::snprintf(text, sizeof text, "%.2f", length / (float(cycle) / float(GetTicksPerFrame())));
     ShowText(dialog, field, text);
 }
 
@@ -160,22 +161,16 @@ void EnableTimingControls(HWND dialog) {
     const bool isAutomatic = Row().autoTiming, changes = Row().interpTiming;
     const auto isEnabled = [&](int spinner) {
         switch (spinner) {
-            case create_footsteps_dialog::CycleSpinner1:
-                return isAutomatic;
+            case create_footsteps_dialog::CycleSpinner1: return isAutomatic;
             case create_footsteps_dialog::GroundSpinner1:
-            case create_footsteps_dialog::AirSpinner1:
-                return !isAutomatic;
-            case create_footsteps_dialog::CycleSpinner2:
-                return changes && isAutomatic;
+            case create_footsteps_dialog::AirSpinner1: return !isAutomatic;
+            case create_footsteps_dialog::CycleSpinner2: return changes && isAutomatic;
             case create_footsteps_dialog::GroundSpinner2:
-            case create_footsteps_dialog::AirSpinner2:
-                return changes && !isAutomatic;
+            case create_footsteps_dialog::AirSpinner2: return changes && !isAutomatic;
             case create_footsteps_dialog::StrideSpinner2:
             case create_footsteps_dialog::LengthSpinner2:
-            case create_footsteps_dialog::HeightSpinner2:
-                return changes;
-            default:
-                return true;
+            case create_footsteps_dialog::HeightSpinner2: return changes;
+            default: return true;
         }
     };
     for (const Spinner& spinner : SPINNERS) EnableControl(dialog, spinner.id, isEnabled(spinner.id));
@@ -256,53 +251,28 @@ void TakeValue(KavMaster& master, HWND dialog, int spinner) {
     const float value = ReadSpinner(dialog, spinner);
     const int whole = ReadWholeSpinner(dialog, spinner);
     switch (spinner) {
-        case create_footsteps_dialog::CountSpinner:
-            row.numFootsteps = whole;
-            break;
-        case create_footsteps_dialog::WidthSpinner:
-            row.paramStrideWidth = value;
-            break;
+        case create_footsteps_dialog::CountSpinner: row.numFootsteps = whole; break;
+        case create_footsteps_dialog::WidthSpinner: row.paramStrideWidth = value; break;
         case create_footsteps_dialog::ActualWidthSpinner:
             row.paramStrideWidth = value / DoublePelvisWidth(master);
             break;
-        case create_footsteps_dialog::StrideSpinner1:
-            row.paramStrideLength1 = value;
-            break;
+        case create_footsteps_dialog::StrideSpinner1: row.paramStrideLength1 = value; break;
         case create_footsteps_dialog::LengthSpinner1:
             row.paramStrideLength1 = value / LegLength(master);
             break;
-        case create_footsteps_dialog::HeightSpinner1:
-            row.actualStrideHeight1 = value;
-            break;
-        case create_footsteps_dialog::CycleSpinner1:
-            row.cycle1 = whole;
-            break;
-        case create_footsteps_dialog::GroundSpinner1:
-            first.ground = whole;
-            break;
-        case create_footsteps_dialog::AirSpinner1:
-            first.air = whole;
-            break;
-        case create_footsteps_dialog::StrideSpinner2:
-            row.paramStrideLength2 = value;
-            break;
+        case create_footsteps_dialog::HeightSpinner1: row.actualStrideHeight1 = value; break;
+        case create_footsteps_dialog::CycleSpinner1: row.cycle1 = whole; break;
+        case create_footsteps_dialog::GroundSpinner1: first.ground = whole; break;
+        case create_footsteps_dialog::AirSpinner1: first.air = whole; break;
+        case create_footsteps_dialog::StrideSpinner2: row.paramStrideLength2 = value; break;
         case create_footsteps_dialog::LengthSpinner2:
             row.paramStrideLength2 = value / LegLength(master);
             break;
-        case create_footsteps_dialog::HeightSpinner2:
-            row.actualStrideHeight2 = value;
-            break;
-        case create_footsteps_dialog::CycleSpinner2:
-            row.cycle2 = whole;
-            break;
-        case create_footsteps_dialog::GroundSpinner2:
-            last.ground = whole;
-            break;
-        case create_footsteps_dialog::AirSpinner2:
-            last.air = whole;
-            break;
-        default:
-            return;
+        case create_footsteps_dialog::HeightSpinner2: row.actualStrideHeight2 = value; break;
+        case create_footsteps_dialog::CycleSpinner2: row.cycle2 = whole; break;
+        case create_footsteps_dialog::GroundSpinner2: last.ground = whole; break;
+        case create_footsteps_dialog::AirSpinner2: last.air = whole; break;
+        default: return;
     }
     Show(master, dialog);
 }
@@ -325,18 +295,10 @@ void Command(KavMaster& master, HWND dialog, int id) {
             State().former.Restore();
             EndDialog(dialog, 0);
             return;
-        case Default:
-            SetDefaults();
-            return FillDialog(master, dialog);
-        case create_footsteps_dialog::TimesFromCycle:
-            row.autoTiming = isChecked;
-            break;
-        case create_footsteps_dialog::ChangeAlongRow:
-            row.interpTiming = isChecked;
-            break;
-        case create_footsteps_dialog::AlternateFeet:
-            row.alternate = isChecked;
-            break;
+        case Default: SetDefaults(); return FillDialog(master, dialog);
+        case create_footsteps_dialog::TimesFromCycle: row.autoTiming = isChecked; break;
+        case create_footsteps_dialog::ChangeAlongRow: row.interpTiming = isChecked; break;
+        case create_footsteps_dialog::AlternateFeet: row.alternate = isChecked; break;
         case create_footsteps_dialog::RightFirst:
         case create_footsteps_dialog::LeftFirst:
             Settings().nextSide = id == create_footsteps_dialog::LeftFirst;
@@ -345,8 +307,7 @@ void Command(KavMaster& master, HWND dialog, int id) {
         case create_footsteps_dialog::AtEnd:
             row.multiInsertInTime = id == create_footsteps_dialog::AtCurrentTime;
             return;
-        default:
-            return;
+        default: return;
     }
     Show(master, dialog);
 }
@@ -362,12 +323,8 @@ LRESULT MultipleFootstepsDlgProc(HWND dialog, unsigned message, WPARAM wParam, L
     KavMaster* master = GetWindowMaster(dialog);
     if (!master) return 0;
     switch (message) {
-        case WM_COMMAND:
-            Command(*master, dialog, LOWORD(wParam));
-            return 1;
-        case WM_CLOSE:
-            Command(*master, dialog, Cancel);
-            return 1;
+        case WM_COMMAND: Command(*master, dialog, LOWORD(wParam)); return 1;
+        case WM_CLOSE: Command(*master, dialog, Cancel); return 1;
         default:
             if (!IsSpinnerMessage(message)) return 0;
             EditBySpinner(message, wParam,

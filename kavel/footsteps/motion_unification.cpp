@@ -138,12 +138,8 @@ LRESULT UnifyMotionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM 
         case WM_COMMAND:
             if (HIWORD(wParam) == 0) Click(dialog, *params, LOWORD(wParam));
             return 1;
-        case WM_CLOSE:
-            EndDialog(dialog, -1);
-            return 1;
-        case WM_DESTROY:
-            SetWindowLong(dialog, GWL_USERDATA, 0);
-            return 1;
+        case WM_CLOSE: EndDialog(dialog, -1); return 1;
+        case WM_DESTROY: SetWindowLong(dialog, GWL_USERDATA, 0); return 1;
         default:
             if (!IsSpinnerMessage(message)) return 0;
             EditBySpinner(message, wParam,

@@ -124,9 +124,7 @@ LRESULT FootstepOperationsRolloutProc(HWND page, unsigned message, WPARAM wParam
     KavMaster* master = GetMasterForMessage(PageFootstepOperations, page, message, wParam, lParam);
     if (!master || !master->records.record) return 0;
     switch (message) {
-        case WM_COMMAND:
-            Command(*master, page, LOWORD(wParam));
-            break;
+        case WM_COMMAND: Command(*master, page, LOWORD(wParam)); break;
         default:
             if (IsSpinnerMessage(message)) OnSpinner(*master, page, message, wParam);
             break;

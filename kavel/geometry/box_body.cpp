@@ -118,16 +118,11 @@ void BuildProfile(Mesh& mesh, bool inward) {
 
 const ModelledMesh* FindLimb(int kind) {
     switch (kind) {
-        case part_kind::Thigh:
-            return &simple::THIGH;
-        case part_kind::Calf:
-            return &simple::CALF;
-        case part_kind::UpperArm:
-            return &simple::UPPER_ARM;
-        case part_kind::Forearm:
-            return &simple::FOREARM;
-        default:
-            return nullptr;
+        case part_kind::Thigh: return &simple::THIGH;
+        case part_kind::Calf: return &simple::CALF;
+        case part_kind::UpperArm: return &simple::UPPER_ARM;
+        case part_kind::Forearm: return &simple::FOREARM;
+        default: return nullptr;
     }
 }
 
@@ -153,19 +148,11 @@ void SkelObject::BuildStyle3Mesh() {
             BuildModelledMesh(mesh, simple::HEAD);
             mesh.AutoSmooth(0.22f, 0, 1);
             break;
-        case part_kind::Profile:
-            BuildProfile(mesh, inward);
-            break;
+        case part_kind::Profile: BuildProfile(mesh, inward); break;
         case part_kind::Finger:
-        case part_kind::Toe:
-            BuildCornerBox(mesh, {0, 1, 0, 2 * dim1, -dim1, dim1}, inward);
-            break;
-        case part_kind::Spine:
-            BuildSpine(mesh, linkIndex, linkCount, inward);
-            break;
-        case part_kind::Foot:
-            BuildFoot(mesh, dim1, dim2, inward);
-            break;
+        case part_kind::Toe: BuildCornerBox(mesh, {0, 1, 0, 2 * dim1, -dim1, dim1}, inward); break;
+        case part_kind::Spine: BuildSpine(mesh, linkIndex, linkCount, inward); break;
+        case part_kind::Foot: BuildFoot(mesh, dim1, dim2, inward); break;
         case part_kind::ForeFootFinger:
             BuildBoxOrMark(mesh, part_kind::Box, dim1, dim2, inward);
             AlignMeshTopToZero(mesh);

@@ -63,29 +63,20 @@ void BuildCornerBox(Mesh& mesh, const BoxCorners& box, bool inward) {
 
 bool BuildBoxOrMark(Mesh& mesh, int kind, float dim1, float dim2, bool inward) {
     switch (kind) {
-        case part_kind::Box:
-            BuildCornerBox(mesh, {0, 1, -dim1, dim1, -dim2, dim2}, inward);
-            return true;
+        case part_kind::Box: BuildCornerBox(mesh, {0, 1, -dim1, dim1, -dim2, dim2}, inward); return true;
         case part_kind::PelvisBox:
             BuildCornerBox(mesh, {-dim2, dim2, -dim1, dim1, -0.5f, 0.5f}, inward);
             return true;
-        case part_kind::Prop:
-            BuildProp(mesh, dim1, dim2, inward);
-            return true;
-        case part_kind::Footprints:
-            BuildOctagon(mesh, dim1);
-            return true;
-        case part_kind::CentreOfMass:
-            BuildBipyramid(mesh, 0, 0, dim1, dim2);
-            return true;
+        case part_kind::Prop: BuildProp(mesh, dim1, dim2, inward); return true;
+        case part_kind::Footprints: BuildOctagon(mesh, dim1); return true;
+        case part_kind::CentreOfMass: BuildBipyramid(mesh, 0, 0, dim1, dim2); return true;
         case part_kind::CentreOfMassWithDisk: {
             constexpr int SEGMENTS = 44;
             BuildBipyramid(mesh, SEGMENTS + 1, 2 * SEGMENTS, dim1, dim2);
             BuildDoubleSidedDisk(mesh, dim1, 6, 8, SEGMENTS, 2);
             return true;
         }
-        default:
-            return false;
+        default: return false;
     }
 }
 

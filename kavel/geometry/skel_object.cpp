@@ -76,18 +76,10 @@ void SkelObject::BuildMesh() {
     validity.SetAllTime();
     mesh.FreeAll();
     switch (style) {
-        case 0:
-            BuildStyle0Mesh();
-            break;
-        case 1:
-            BuildStyle1Mesh();
-            break;
-        case 2:
-            BuildStyle2Mesh();
-            break;
-        case 3:
-            BuildStyle3Mesh();
-            break;
+        case 0: BuildStyle0Mesh(); break;
+        case 1: BuildStyle1Mesh(); break;
+        case 2: BuildStyle2Mesh(); break;
+        case 3: BuildStyle3Mesh(); break;
     }
     mesh.InvalidateGeomCache();
     mesh.InvalidateTopologyCache();

@@ -88,7 +88,9 @@ BlendNode::BlendNode(const MasterTavoClip& master, INode& node, const SourceMome
     : master(master), slaves(CollectBlendSlaves(master, node)) {
     Control* const position = PartOf(node, &Control::PositionPart);
     Control* const rotation = PartOf(node, &Control::RotationPart);
-    Control* const turning = slaves.euler ? slaves.euler : slaves.rotations.empty() ? rotation : slaves.rotations[0];
+    Control* const turning = slaves.euler               ? slaves.euler
+                             : slaves.rotations.empty() ? rotation
+                                                        : slaves.rotations[0];
     if (turning == rotation && (slaves.positions.empty() || slaves.positions[0] == position)) return;
     // Its controllers answer with what the slaves hold: for a moment that is what the clip says.
     const AnimateScope noKeys(false);

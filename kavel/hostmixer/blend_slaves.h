@@ -34,8 +34,8 @@ BlendSlaves CollectBlendSlaves(const MasterTavoClip& master, INode& node);
 
 class BlendNode {
   public:
-    // While the master evaluates. What the node's other controllers add is that of the moment: the way through a
-    // transition depends on no frame that was shown before.
+    // While the master evaluates. What the node's other controllers add is that of the moment: the way
+    // through a transition depends on no frame that was shown before.
     BlendNode(const MasterTavoClip& master, INode& node, const SourceMoment& entered);
 
     bool IsMoved() const { return !slaves.positions.empty(); }

@@ -25,7 +25,7 @@ class ClipAssociation : public ReferenceTarget {
     int NumNodes() const;
     void GetNodes(INodeTab& nodes) const;  // null for one that was deleted
     INode* GetNode(int i) const;
-    int IndexOfNode(INode* node) const;    // -1: none of the group
+    int IndexOfNode(INode* node) const;  // -1: none of the group
     void ReplaceNodes(const INodeTab& nodes);
 
     const std::string& GetMixerName() const;

@@ -16,7 +16,10 @@ Interval FindTimeSpan(const std::vector<TrackKey>& tracks) {
     Interval span;
     for (const TrackKey& track : tracks) {
         const Interval keys = track.anim ? track.anim->GetTimeRange(Animatable::RANGE_ALL_KEYS) : Interval();
-        if (!keys.IsEmpty()) span = span.IsEmpty() ? keys : Interval(std::min(span.Start(), keys.Start()), std::max(span.End(), keys.End()));
+        if (!keys.IsEmpty())
+            span = span.IsEmpty()
+                       ? keys
+                       : Interval(std::min(span.Start(), keys.Start()), std::max(span.End(), keys.End()));
     }
     if (span.IsEmpty()) return scene;
     if (span.Start() < kEarliestStart) span.SetStart(scene.Start());

@@ -27,7 +27,8 @@ bool PlaysAlone(const MXclip& clip, const ClipRow& row) {
     ClipSpan whole;  // the clip's own ends may have been put on frames
     if (clip.source) clip.source->GetTimeRange(whole);
     const auto isApart = [&](const auto& other) {
-        return other.get() == &clip || other->globend < clip.globstart - frame || other->globstart > clip.globend + frame;
+        return other.get() == &clip || other->globend < clip.globstart - frame ||
+               other->globstart > clip.globend + frame;
     };
     return !clip.timeWarpActive && clip.trimstart == whole.start && clip.trimend == whole.end &&
            clip.globend - clip.globstart == clip.trimend - clip.trimstart &&
@@ -106,7 +107,8 @@ void MasterTavoClip::EvaluateSlaves(int t, const Slaves& evaluated, bool writeAt
         const bool isTransition = track.tracktype == kTransitionTrack;
         if (isTransition && isChanged) track.FindTransitions(false, true);
         if (!isTransition || track.transitions.size() == 1) {
-            const bool isFirst = &group == mixer->trackgroups.front().get() && &track == group.tracks.front().get();
+            const bool isFirst =
+                &group == mixer->trackgroups.front().get() && &track == group.tracks.front().get();
             return EvaluateLayerTrack(evaluation, group, track, isFirst);
         }
         if (isChanged) CaptureVelocityBlendValues(track);
@@ -155,8 +157,8 @@ void MasterTavoClip::EvaluateLayerTrack(Evaluation& evaluation, const MXtrackgro
             evaluation.writeAtTime && (isFirst || IsWhole(clip->weightCurve)) && PlaysAlone(*clip, row);
         play(*clip, clip->GlobalToSourceTime(t).time, weight, copiesKeys);
     }
-    // What nothing else moves stands still with its next clip, or its last one. On a rig it would be added to what other
-    // clips do.
+    // What nothing else moves stands still with its next clip, or its last one. On a rig it would be added to
+    // what other clips do.
     if (IsOfRig()) return;
     for (size_t i = 0; i < evaluation.slaves.size(); ++i) {
         SlaveControl* const slave = evaluation.slaves[i];
@@ -164,7 +166,8 @@ void MasterTavoClip::EvaluateLayerTrack(Evaluation& evaluation, const MXtrackgro
         const MXclip* held = nullptr;
         for (const auto& clip : row) {
             if (isPlaying(*clip) || slave->TrackInClip(ClipIndexOf(*clip)) < 0) continue;
-            if (!held || (t < held->globstart ? clip->globstart < held->globstart : clip->globend > held->globend))
+            if (!held ||
+                (t < held->globstart ? clip->globstart < held->globstart : clip->globend > held->globend))
                 held = clip.get();
         }
         TavoClip* const source = held ? Clip(ClipIndexOf(*held)) : nullptr;

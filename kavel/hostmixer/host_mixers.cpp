@@ -157,7 +157,8 @@ void TavoMotionClipMaster::DeleteClipAssociation(int i, bool bake, int mode) {
     ClipAssociation* const association = GetClipAssociation(i);
     if (association) {
         ForgetMixer(GetMixerMain(), association->mixer);
-        if (MasterTavoClip* const master = association->GetMasterTavoClip()) master->RemoveAllSlaves(bake, mode);
+        if (MasterTavoClip* const master = association->GetMasterTavoClip())
+            master->RemoveAllSlaves(bake, mode);
     }
     PutRowsUndo();
     if (association) ListedRest::Put(list, *association, false);
@@ -206,24 +207,15 @@ void TavoMotionClipMaster::OnNotification(void* parameter, NotifyRecord* record)
         case NOTIFY_HOST_CLOSING:
         case NOTIFY_BEFORE_NEW:
         case NOTIFY_BEFORE_RESET:
-        case NOTIFY_BEFORE_OPEN:
-            return holder.DeleteAllClipAssociations(false, kLeaveTracks);
+        case NOTIFY_BEFORE_OPEN: return holder.DeleteAllClipAssociations(false, kLeaveTracks);
         case NOTIFY_AFTER_RESET:
         case NOTIFY_AFTER_NEW:
-        case NOTIFY_AFTER_OPEN:
-            return EnsureTavoMotionClipMaster();
-        case NOTIFY_BEFORE_MERGE:
-            return holder.HoldAssociationsForMerge();
-        case NOTIFY_AFTER_MERGE:
-            return holder.RestoreAssociationsAfterMerge();
-        case NOTIFY_BEFORE_CLONE:
-            holder.suspendSlaveRepair = true;
-            return;
-        case NOTIFY_AFTER_CLONE:
-            holder.suspendSlaveRepair = false;
-            return;
-        case NOTIFY_NODE_RENAMED:
-            return RepairClipMapsOfAllMixers();
+        case NOTIFY_AFTER_OPEN: return EnsureTavoMotionClipMaster();
+        case NOTIFY_BEFORE_MERGE: return holder.HoldAssociationsForMerge();
+        case NOTIFY_AFTER_MERGE: return holder.RestoreAssociationsAfterMerge();
+        case NOTIFY_BEFORE_CLONE: holder.suspendSlaveRepair = true; return;
+        case NOTIFY_AFTER_CLONE: holder.suspendSlaveRepair = false; return;
+        case NOTIFY_NODE_RENAMED: return RepairClipMapsOfAllMixers();
     }
 }
 

@@ -41,8 +41,8 @@ class TavoMotionClipMaster : public Control {
     void RemoveClipAssociation(ClipAssociation& association, bool bake);
     void SetListed(ClipAssociation& association, bool isListed);  // its tracks stay as they are
 
-    // Those that are selected in the mixer editor, to before the i-th, or to the end with -1. What was the last of
-    // them is the first then.
+    // Those that are selected in the mixer editor, to before the i-th, or to the end with -1. What was the
+    // last of them is the first then.
     void MoveSelectedAssociations(int i);
 
     unsigned SuperClassID() override { return SUPER_CLASS_NO_VALUE; }

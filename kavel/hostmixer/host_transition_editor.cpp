@@ -152,8 +152,7 @@ LRESULT HostTransitionEditor::OnOther(unsigned message, WPARAM wParam, LPARAM lP
     constexpr struct {
         std::uintptr_t control;
         int text;
-    } kTooltips[] = {{ChooseFocus, text::ChooseFocus},
-                     {FocusForAll, text::SameFocusForAll}};
+    } kTooltips[] = {{ChooseFocus, text::ChooseFocus}, {FocusForAll, text::SameFocusForAll}};
     for (const auto& tooltip : kTooltips)
         if (tooltip.control == request.hdr.idFrom)
             request.lpszText = GetStringBuf(tooltip.text, text, sizeof text);

@@ -225,9 +225,7 @@ IOResult MasterTavoClip::Load(ILoad* load) {
     while ((result = load->NextChunk()) == IO_OK) {
         int32_t number = 0;
         switch (load->ChunkId()) {
-            case kNameChunk:
-                load->ReadWideText(name);
-                break;
+            case kNameChunk: load->ReadWideText(name); break;
             case kCountChunk:
                 // Each slave has two references in the file.
                 if (load->Read(number) == IO_OK && number >= 0 && number <= load->ReferenceCount() / 2)

@@ -65,7 +65,8 @@ class MasterTavoClip : public ReferenceTarget {
 
     // The mix at a time, into the slaves' value controllers. writeAtTime: as keys, for a bake.
     void EvaluateAt(int t);
-    void EvaluateFor(SlaveControl& slave, int t);  // a rig's mixer tells only the rig of its changes: nothing is kept
+    void EvaluateFor(SlaveControl& slave,
+                     int t);  // a rig's mixer tells only the rig of its changes: nothing is kept
     using Slaves = std::vector<SlaveControl*>;
     void EvaluateSlaves(int t, const Slaves& evaluated, bool writeAtTime);
     void BakeSlaves(const Slaves& baked, std::vector<std::unique_ptr<Control>>& targets);
@@ -116,7 +117,7 @@ class MasterTavoClip : public ReferenceTarget {
 
     bool cacheValid = false;  // the slaves hold the mix of that time
     int cacheTime = -1;
-    int cacheFrame = 0;       // the length of a frame then
+    int cacheFrame = 0;  // the length of a frame then
     bool HasCached(int t) const;
     bool replacingSlaves = false;  // messages of parents are the master's own doing
     bool soloClipMode = false;     // every slave shows that clip alone

@@ -12,8 +12,10 @@ namespace kavel {
 // Without a mix there is nothing to bake, and the targets go: the tracks then get what they had.
 void MasterTavoClip::BakeSlaves(const Slaves& baked, std::vector<std::unique_ptr<Control>>& targets) {
     Interval range;
-    if (soloClipMode) range = GetClipRange(soloClipIndex);
-    else if (mixer) mixer->ComputeInterval(range, true);
+    if (soloClipMode)
+        range = GetClipRange(soloClipIndex);
+    else if (mixer)
+        mixer->ComputeInterval(range, true);
     if (range.IsEmpty()) {
         for (auto& target : targets) target.reset();
         return;
@@ -45,7 +47,8 @@ void MasterTavoClip::BakeSlaves(const Slaves& baked, std::vector<std::unique_ptr
 void MasterTavoClip::KeepMixInTracks() {
     std::vector<std::unique_ptr<Control>> targets;
     for (const SlaveControl* slave : slaves) {
-        targets.push_back(slave && slave->valueController ? CloneController(*slave->valueController) : nullptr);
+        targets.push_back(slave && slave->valueController ? CloneController(*slave->valueController)
+                                                          : nullptr);
         if (targets.back()) WriteController(*targets.back(), 0, slave->restValue);
     }
     BakeSlaves(slaves, targets);

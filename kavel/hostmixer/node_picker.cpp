@@ -106,16 +106,12 @@ LRESULT NodePickerDialog::NodePickerDlgProc(HWND dialog, unsigned message, WPARA
     auto* const picker = reinterpret_cast<NodePickerDialog*>(GetWindowLong(dialog, GWL_USERDATA));
     if (!picker) return 0;
     switch (message) {
-        case WM_SIZE:
-            picker->OnSize(message, wParam, lParam);
-            return 1;
-        case WM_CLOSE:
-            return picker->OnCommand(IDCANCEL, BN_CLICKED);
+        case WM_SIZE: picker->OnSize(message, wParam, lParam); return 1;
+        case WM_CLOSE: return picker->OnCommand(IDCANCEL, BN_CLICKED);
         case EDIT_RETURN:
             if (LOWORD(wParam) == Pattern) picker->SelectByPattern();
             return 1;
-        case WM_COMMAND:
-            return picker->OnCommand(LOWORD(wParam), HIWORD(wParam));
+        case WM_COMMAND: return picker->OnCommand(LOWORD(wParam), HIWORD(wParam));
     }
     return 0;
 }
@@ -224,16 +220,12 @@ LRESULT NodePickerDialog::OnCommand(int control, int notification) {
             for (int line = 0; line < Lines(); ++line)
                 Select(line, control == Invert ? !IsSelected(line) : control == All);
             return 1;
-        case SelectionSets:
-            OnSelectionSets(notification);
-            return 1;
+        case SelectionSets: OnSelectionSets(notification); return 1;
         case Indent:
             indentHierarchy = IsDlgButtonChecked(window, Indent) != 0;
             FillList(Selected());
             return 1;
-        case Subtrees:
-            selectSubtrees = IsDlgButtonChecked(window, Subtrees) != 0;
-            return 1;
+        case Subtrees: selectSubtrees = IsDlgButtonChecked(window, Subtrees) != 0; return 1;
     }
     return 0;
 }

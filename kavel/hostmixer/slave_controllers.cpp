@@ -229,18 +229,10 @@ IOResult SlaveControl::Save(ISave* save) {
 IOResult SlaveControl::Load(ILoad* load) {
     while (load->NextChunk() == IO_OK) {
         switch (load->ChunkId()) {
-            case kFilterIndexChunk:
-                load->Read(filterIndex);
-                break;
-            case kSnapshotTimeChunk:
-                load->Read(snapshotTime);
-                break;
-            case kFlagsChunk:
-                load->Read(slaveFlags);
-                break;
-            case kNameChunk:
-                load->ReadWideText(name);
-                break;
+            case kFilterIndexChunk: load->Read(filterIndex); break;
+            case kSnapshotTimeChunk: load->Read(snapshotTime); break;
+            case kFlagsChunk: load->Read(slaveFlags); break;
+            case kNameChunk: load->ReadWideText(name); break;
         }
         load->LeaveChunk();
     }

@@ -87,10 +87,10 @@ class SlaveControl : public Control, public IMixSlave, public IUnReplaceableCont
         valueController;     // holds the mixed value at time 0; a bake writes keys into another
     TrackNumbers restValue;  // of the replaced controller: where no clip moves the track
     MasterTavoClip* master = nullptr;
-    DrivenNode node;                // whose track it drives
-    std::string name;               // of the track
-    int filterIndex = -1;           // of the node in the mixer; -1: every trackgroup drives the slave
-    int slaveFlags = 0;             // TRACK_POSITION and so on
+    DrivenNode node;       // whose track it drives
+    std::string name;      // of the track
+    int filterIndex = -1;  // of the node in the mixer; -1: every trackgroup drives the slave
+    int slaveFlags = 0;    // TRACK_POSITION and so on
     static constexpr int kEachTime =
         EarliestTime;               // as snapshotTime: it is shown at the time that is asked for
     int snapshotTime = 0;           // at which the replaced controller is shown when there is no mix
@@ -98,7 +98,7 @@ class SlaveControl : public Control, public IMixSlave, public IUnReplaceableCont
     std::vector<int> clipIndices;   // the master's clip sources that move the track,
     std::vector<int> trackIndices;  // and the track in each
 
-    bool HoldsAngle() const;  // one of three that make a rotation
+    bool HoldsAngle() const;         // one of three that make a rotation
     int PresentFilterIndex() const;  // a rig's chain may have another number since the slave was made
 
   private:

@@ -113,30 +113,14 @@ bool HostTransitionEditor::OnNodeCommand(const EditorPlace& at, int control) {
             EnableToolbarButton(window, SubBlendToolbar, ChooseWhatStays,
                                 SelectedEntries(VelocityList).size() == 1);
             return true;
-        case ChooseFocus:
-            PickFocusNodes(at);
-            return true;
-        case FocusForAll:
-            GiveToAll(at, &ClipTransitionSettings::CopyFocusFrom);
-            return true;
-        case ChooseWhatGoesOver:
-            PickVelocityBlends(at);
-            return true;
-        case RemoveWhatGoesOver:
-            RemoveVelocityBlends(at);
-            return true;
-        case SameSpeedForAll:
-            GiveToAll(at, &ClipTransitionSettings::CopyVelocityBlendsFrom);
-            return true;
-        case ChooseWhatStays:
-            PickSubBlendNodes(at);
-            return true;
-        case RemoveWhatStays:
-            RemoveSubBlendNodes(at);
-            return true;
-        case SameStayForAll:
-            GiveToAll(at, &ClipTransitionSettings::CopySubBlendsFrom);
-            return true;
+        case ChooseFocus: PickFocusNodes(at); return true;
+        case FocusForAll: GiveToAll(at, &ClipTransitionSettings::CopyFocusFrom); return true;
+        case ChooseWhatGoesOver: PickVelocityBlends(at); return true;
+        case RemoveWhatGoesOver: RemoveVelocityBlends(at); return true;
+        case SameSpeedForAll: GiveToAll(at, &ClipTransitionSettings::CopyVelocityBlendsFrom); return true;
+        case ChooseWhatStays: PickSubBlendNodes(at); return true;
+        case RemoveWhatStays: RemoveSubBlendNodes(at); return true;
+        case SameStayForAll: GiveToAll(at, &ClipTransitionSettings::CopySubBlendsFrom); return true;
     }
     return false;
 }

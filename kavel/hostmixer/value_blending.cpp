@@ -21,21 +21,14 @@ Matrix3 ReadTransform(Control& control, int t) {
 
 TrackNumbers ReadController(Control& control, int t) {
     switch (control.SuperClassID()) {
-        case SUPER_CLASS_FLOAT:
-            return ReadValue<float>(control, t);
+        case SUPER_CLASS_FLOAT: return ReadValue<float>(control, t);
         case SUPER_CLASS_POINT3:
-        case SUPER_CLASS_POSITION:
-            return ReadValue<Point3>(control, t);
-        case SUPER_CLASS_ROTATION:
-            return ReadValue<Quat>(control, t);
-        case SUPER_CLASS_SCALE:
-            return ReadValue<ScaleValue>(control, t);
-        case SUPER_CLASS_POINT4:
-            return ReadValue<Point4>(control, t);
-        case SUPER_CLASS_TRANSFORM:
-            return ReadTransform(control, t);
-        default:
-            return {};
+        case SUPER_CLASS_POSITION: return ReadValue<Point3>(control, t);
+        case SUPER_CLASS_ROTATION: return ReadValue<Quat>(control, t);
+        case SUPER_CLASS_SCALE: return ReadValue<ScaleValue>(control, t);
+        case SUPER_CLASS_POINT4: return ReadValue<Point4>(control, t);
+        case SUPER_CLASS_TRANSFORM: return ReadTransform(control, t);
+        default: return {};
     }
 }
 

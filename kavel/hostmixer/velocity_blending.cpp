@@ -222,8 +222,8 @@ NodePlace TransitionBlending::PlaceAfterTransition(const BlendNode& node, const 
             pair.to.rotation * Inverse(pair.from.rotation) * turned};
 }
 
-// Where it is beside its parent in both clips, carried to where the parent is. A clip that lacks one of them goes on
-// with what the clip before has left.
+// Where it is beside its parent in both clips, carried to where the parent is. A clip that lacks one of them
+// goes on with what the clip before has left.
 NodePlace TransitionBlending::PlaceBeside(const BlendNode& node, const BlendNode& parent,
                                           const NodePlace& parentPlace, const MXclip& leaving,
                                           const TransitionState& at) const {

@@ -21,16 +21,12 @@ int TracksOfMove(Interface& host, int former) {
     if (host.RefSystem() != Interface::REF_WORLD) return former & ~COMTurn;
     switch (host.AxisLimit()) {
         case Interface::AXIS_YZ:
-        case Interface::AXIS_ZX:
-            return COMHorizontal | COMVertical;
+        case Interface::AXIS_ZX: return COMHorizontal | COMVertical;
         case Interface::AXIS_XY:
         case Interface::AXIS_X:
-        case Interface::AXIS_Y:
-            return COMHorizontal;
-        case Interface::AXIS_Z:
-            return COMVertical;
-        default:
-            return former;
+        case Interface::AXIS_Y: return COMHorizontal;
+        case Interface::AXIS_Z: return COMVertical;
+        default: return former;
     }
 }
 

@@ -10,7 +10,7 @@ bool SyncCOMTrackMaskFromHostTool(KavMaster& rig);
 void RefreshAfterCOMTrackChange(KavMaster& rig);
 // Rig parts are turned about their own axes when the host's tool asks for local coordinates.
 void UpdateLocalCoordsFlagFromSelection(KavMaster& rig);
-void ApplyLocalCoordsFlag();  // the host's coordinate system follows the flag
+void ApplyLocalCoordsFlag();                  // the host's coordinate system follows the flag
 void UpdateLocalCoordinates(KavMaster& rig);  // both
 
 }  // namespace kavel

@@ -298,9 +298,7 @@ class Baking {
                                                            true);
                 keyEveryFrame = options.keyEveryFrame || time == start || time == end;
                 break;
-            case BakeSource::Mix:
-                rig.sources.mixer->EvaluateMix(time);
-                break;
+            case BakeSource::Mix: rig.sources.mixer->EvaluateMix(time); break;
             case BakeSource::Shown:
             case BakeSource::ShownSegment:
                 if (isMix) {

@@ -77,7 +77,8 @@ static void PlacePose(SkeletonRecord& record, const Matrix& placement) {
         pose.origin.x = placed.origin.x;
         pose.origin.z = placed.origin.z;
     }
-    if (record.verticalKeys.records.empty()) record.verticalCurrent.comHeight = pose.origin.y = placed.origin.y;
+    if (record.verticalKeys.records.empty())
+        record.verticalCurrent.comHeight = pose.origin.y = placed.origin.y;
 }
 
 // Each key's handles with its own way.

@@ -13,8 +13,8 @@ struct LimbRecord;
 struct Matrix;
 struct SkeletonRecord;
 
-// The matrix in engine axes, of a rotation about the vertical and a translation. Limbs that follow an object have to be
-// set again afterwards.
+// The matrix in engine axes, of a rotation about the vertical and a translation. Limbs that follow an object
+// have to be set again afterwards.
 void MoveMotion(SkeletonRecord& record, const Matrix& matrix);
 
 // The same for keys that each go their own way, since what carries the rig moves. What has no keys goes the
@@ -25,8 +25,8 @@ void MoveKeys(SkeletonRecord& record, const WayAtTime& wayAt, int now);
 // Only the places that the keys of one limb hold.
 void MoveHeldPlaces(LimbRecord& limb, const WayAtTime& wayAt);
 
-// What goes along with a path that takes another direction at a time: the places that limbs hold from then on, props,
-// and what layers add to the path.
+// What goes along with a path that takes another direction at a time: the places that limbs hold from then
+// on, props, and what layers add to the path.
 void TakeAlong(SkeletonRecord& record, const Matrix& matrix, int behind);
 
 // With layers. Keys carry only what is upright: a place and a heading.

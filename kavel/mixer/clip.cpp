@@ -340,8 +340,7 @@ int MXclip::SetWeightTime(int i, int t) {
 }
 
 int MXclip::SetWeightAtTime(int t, float weight) {
-    if (!IsInside(t) || !(weight >= 0 && weight <= 1))
-        return -1;
+    if (!IsInside(t) || !(weight >= 0 && weight <= 1)) return -1;
     int index = -1;
     Edit(text::ChangeWeight, [&] { index = weightCurve.SetWeightAtTime(weight, t); });
     return index;

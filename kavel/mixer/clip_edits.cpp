@@ -27,8 +27,8 @@ void MXclip::MoveFromSnapshot(int offset, bool copying) {
     }
 }
 
-// The clip keeps its speed: as much of its source goes as time in the scene. Weights and warps stay where they
-// are in the scene; those that fall out of the clip go when the drag ends.
+// The clip keeps its speed: as much of its source goes as time in the scene. Weights and warps stay where
+// they are in the scene; those that fall out of the clip go when the drag ends.
 void MXclip::DragTrim(int offset, bool atStart, const MXclip* previous, const MXclip* next) {
     const int frame = GetTicksPerFrame();
     const int length = std::max(snapshot.globend - snapshot.globstart, 1),
@@ -44,7 +44,8 @@ void MXclip::DragTrim(int offset, bool atStart, const MXclip* previous, const MX
         globstart = snapshot.globend - inScene(snapshot.trimend - trimstart);
         const int wanted = globstart;
         // Unless it was nearer before.
-        if (previous) globstart = std::max(globstart, std::min(previous->globend + frame, snapshot.globstart));
+        if (previous)
+            globstart = std::max(globstart, std::min(previous->globend + frame, snapshot.globstart));
         globstart = std::min(globstart, snapshot.globend - shortest);
         if (globstart != wanted) trimstart = snapshot.trimend - inSource(snapshot.globend - globstart);
     } else {
@@ -83,7 +84,8 @@ void MXclip::DragScaleEdge(int offset, bool atStart, const MXclip* previous, con
         return atStart ? edge < fixed && (!previous || edge >= previous->globend)
                        : edge > fixed && (!next || edge <= next->globstart);
     };
-    if (snapTarget && std::abs(*snapTarget - moving) <= kSnapFrames * frame && fits(*snapTarget)) moving = *snapTarget;
+    if (snapTarget && std::abs(*snapTarget - moving) <= kSnapFrames * frame && fits(*snapTarget))
+        moving = *snapTarget;
     const float factor =
         float(double(moving - fixed) / ((atStart ? snapshot.globstart : snapshot.globend) - fixed));
     ScaleCurves(factor);
@@ -94,8 +96,8 @@ void MXclip::DragTransitionPoint(bool intoClip, int offset) {
     const int step = mixerOptions.snapFrames ? GetTicksPerFrame() : 1;
     const int length = globend - globstart;
     if (!intoClip) {
-        transInpt = SnapTimeToFrame(
-            std::max(std::min(snapshot.transInpt + offset, length), prevTransOutpt + step));
+        transInpt =
+            SnapTimeToFrame(std::max(std::min(snapshot.transInpt + offset, length), prevTransOutpt + step));
     } else {
         prevTransOutpt =
             SnapTimeToFrame(std::min(std::max(snapshot.prevTransOutpt + offset, 0), transInpt - step));
@@ -127,7 +129,8 @@ void MXclip::ResetToSource(bool keepLength, bool resetWeights, bool dropWarp) {
         timeWarps.ScaleAbout(shift, factor, globend - globstart);
     }
     if (!isCut) {  // beside others that stay, it goes over where it did
-        transInpt = globend - globstart - Rounded((sceneLength - transInpt) * factor);  // what was cut off plays, too
+        transInpt =
+            globend - globstart - Rounded((sceneLength - transInpt) * factor);  // what was cut off plays, too
         prevTransOutpt = Rounded(prevTransOutpt * factor + shift);
     }
     ClampTransitionPoints();

@@ -105,7 +105,8 @@ void MergeHostObjectsFromMotionFile(MixerMain& editor, KavMaster& rig, RsvrClip&
     if (!ReadMotionFile(*motion, path.c_str(), &table, nullptr) || table.subAnims.empty()) return;
     const std::vector<int> order = OrderXtrasLike(*rig.sources.mixer->Figure(), GetFileFigureRecord());
     for (SubAnimRecord& track : table.subAnims)
-        if (IsXtraId(track.part)) track.part = XtraIndexToId(FindXtraInOrder(order, XtraIdToIndex(track.part)));
+        if (IsXtraId(track.part))
+            track.part = XtraIndexToId(FindXtraInOrder(order, XtraIdToIndex(track.part)));
     const SuspendedHold noUndo;
     const AnimateScope noKeys(false);
     const std::vector<INode*> merged = MergeObjects(table);
@@ -145,7 +146,8 @@ void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime) {
 }
 
 std::vector<SubAnimRecord> MakeUnkeyableTracks(KavMaster& rig, const MXclip& clip, const Interval& frames,
-                                               int firstKey, const std::function<TransitionState(int t)>& playedAt) {
+                                               int firstKey,
+                                               const std::function<TransitionState(int t)>& playedAt) {
     std::vector<SubAnimRecord> made;
     const SuspendedHold noUndo;
     const AnimateScope animate(true);
@@ -153,7 +155,8 @@ std::vector<SubAnimRecord> MakeUnkeyableTracks(KavMaster& rig, const MXclip& cli
         const auto valueAt = [&](int t) {
             const TransitionState at = playedAt(t);
             const TrackNumbers from = ReadController(track, at.fromTime.time);
-            return at.weight > 0 ? Blend(from, ReadController(track, at.toTime.time), at.weight, false) : from;
+            return at.weight > 0 ? Blend(from, ReadController(track, at.toTime.time), at.weight, false)
+                                 : from;
         };
         const TrackNumbers first = valueAt(frames.Start());
         const bool isSize = std::holds_alternative<ScaleValue>(first);

@@ -13,8 +13,8 @@ class BaseMixer;
 struct BaseRsvrClip;
 class MXclip;
 
-// By start: every edit ends with sorted rows. Clips may touch; a script may also lay one over another, where drags
-// refuse to.
+// By start: every edit ends with sorted rows. Clips may touch; a script may also lay one over another, where
+// drags refuse to.
 struct ClipRow : std::vector<std::unique_ptr<MXclip>> {
     RECT rect;  // in the editor's track pane
     RECT savedRect;
@@ -34,7 +34,8 @@ bool RippleMoveSelectedClips(ClipRow& row, int offset);
 void RippleClipsAtTime(ClipRow& row, int time, int offset);  // as above, those that are left from a time on
 void ScaleClips(ClipRow& row, int pivot, float factor, int offset);
 
-// Fills the time after the selected clip with copies of it, up to the limit or the next clip. False: none fits.
+// Fills the time after the selected clip with copies of it, up to the limit or the next clip. False: none
+// fits.
 bool FillWithCopies(ClipRow& row, int limit, bool apply);
 
 // The selected clips of another row, or their copies where these were dragged, join this one. False when they

@@ -12,7 +12,8 @@ void ClipTransitionSettings::Assign(const ClipTransitionSettings& other) {
 }
 
 int ClipTransitionSettings::FindSubBlendParent(std::size_t subBlend) const {
-    const auto place = std::find(velocityBlends.begin(), velocityBlends.end(), subBlendNodesParents[subBlend]);
+    const auto place =
+        std::find(velocityBlends.begin(), velocityBlends.end(), subBlendNodesParents[subBlend]);
     return place == velocityBlends.end() ? -1 : int(place - velocityBlends.begin());
 }
 

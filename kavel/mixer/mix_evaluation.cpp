@@ -94,7 +94,8 @@ Point GetBalancedOffset(const SkeletonRecord& body, float lateralRatio) {
 // Where feet are depends on all of these.
 bool HaveLowerBody(const TrackgroupFilter::Parts& parts) {
     constexpr int kLowerBody[] = {part::Vertical, part::Turn, part::Pelvis, part::LeftLeg, part::RightLeg};
-    return std::all_of(std::begin(kLowerBody), std::end(kLowerBody), [&](int part) { return parts.test(part); });
+    return std::all_of(std::begin(kLowerBody), std::end(kLowerBody),
+                       [&](int part) { return parts.test(part); });
 }
 
 template <class Action>
@@ -206,7 +207,8 @@ void Mixer::EvaluateMix(int t) {
     // Frames don't depend on those that were shown before.
     mix.extraTrackEffects.clear();
     if (isStale) FindPaths(asked);
-    TakePosture(*rest, [&](int part) { return !driven.test(part); }, mix);
+    TakePosture(
+        *rest, [&](int part) { return !driven.test(part); }, mix);
     const ChainKeyRecord undrivenSpine = mix.spine.current;
     ClearKeyCrossedFlags(mix);
     Balance balance;
@@ -248,7 +250,8 @@ void Mixer::FindPaths(int asked) {
         track.FindTransitions(false, true);
         if (track.transitions.size() <= 1 || !group.filter.Get(part::Turn)) return;
         const LentSpine spine(group.filter, !group.filter.Get(part::Spine));
-        TakePosture(*rest, [](int) { return true; }, mix);
+        TakePosture(
+            *rest, [](int) { return true; }, mix);
         for (const auto& played : track.transitions)  // their feet are asked for before they are posed here
             TakePostureWithoutKeys(*restOfClips, played.clip->Motion());
         BuildTrackPath(*this, mix, group, track);
@@ -292,7 +295,8 @@ void Mixer::EvaluateLayerTrack(int t, const TrackgroupFilter::Parts& parts, cons
 }
 
 void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, SkeletonRecord& mix,
-                                    bool withExtraTracks, float tilt[4], const TrackgroupFilter::Parts* posed) {
+                                    bool withExtraTracks, float tilt[4],
+                                    const TrackgroupFilter::Parts* posed) {
     const TransitionState at = track.GetTransitionStateAtTime(t);
     if (!at.from || !at.from->IsPlayable() || !at.to->IsPlayable()) return;
     const TrackgroupFilter::Parts parts = trackgroup.filter.GetParts();

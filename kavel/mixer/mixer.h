@@ -46,7 +46,8 @@ class BaseMixer : public IMixer8 {
         const MXtrack* const solo = FindSoloTrack();
         for (const auto& group : trackgroups)
             for (const auto& track : group->tracks)
-                if (!track->mute && (!solo || track.get() == solo) && track->HasMotion()) action(*group, *track);
+                if (!track->mute && (!solo || track.get() == solo) && track->HasMotion())
+                    action(*group, *track);
     }
     template <class Action>
     void ForEachTrack(Action action) const {
@@ -71,7 +72,7 @@ class BaseMixer : public IMixer8 {
     int DisplayTransitionGhosts(int t, ViewExp& view);
     void GetTransitionGhostsBox(Box3& box);
     virtual bool EditTrackgroupFilter(MXtrackgroup&) { return false; }  // asks the user
-    void PutUndo();                                                   // into the open hold
+    void PutUndo();                                                     // into the open hold
 
     int NumTrackgroups() override { return int(trackgroups.size()); }
     IMXtrackgroup* GetTrackgroup(int i) override { return GetTrackgroup8(i); }
@@ -161,7 +162,8 @@ class Mixer : public BaseMixer {
 
     void EvaluatePosture(int t);  // poses the rig from the mix or its mixdown
     // The mix itself, into its own record; a track, into the record given; a clip, in the clip's record.
-    // withExtraTracks: those that came with the clip are in the posture, as no list of a node adds them later.
+    // withExtraTracks: those that came with the clip are in the posture, as no list of a node adds them
+    // later.
     void EvaluateMix(int t);
     // below: the parts that earlier tracks have posed; others have nothing to blend with. Null: all.
     void EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, SkeletonRecord& mix,
@@ -173,7 +175,8 @@ class Mixer : public BaseMixer {
 
     // The rig's figure, when it begins to show the mix, and when the figure changed.
     void CopyFigureFrom(const SkeletonRecord& record);
-    // A mix lies where the rig's own motion does, until it is moved itself. For whoever shows the other of the two.
+    // A mix lies where the rig's own motion does, until it is moved itself. For whoever shows the other of
+    // the two.
     void GoAlongWithRig();
     void ScalePlace(float factor);
     // Of mix and mixdown, and that of the rig's own motion when they were last compared with it.
@@ -185,8 +188,8 @@ class Mixer : public BaseMixer {
     bool IsPlayingMixdown() const { return mode == MixdownMode; }
     SkeletonRecord* GetCurrentAnimation();  // the mix as the rig shows it
 
-    // A clip as it plays, or a transition between two equal clips, becomes a motion file of its own, whose clips take
-    // its place. The user names the file. Undo steps of their own; false: nothing came of it.
+    // A clip as it plays, or a transition between two equal clips, becomes a motion file of its own, whose
+    // clips take its place. The user names the file. Undo steps of their own; false: nothing came of it.
     bool BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip);
     bool BakeTransitionToFile(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to);
 
@@ -216,16 +219,18 @@ class Mixer : public BaseMixer {
     int mode = RawMix;
     int sceneVersion = 1;  // while it is read
 
-    SkeletonRecord& MixdownAnim();         // made on first use, then at its address for good
+    SkeletonRecord& MixdownAnim();        // made on first use, then at its address for good
     MasterTavoClip& SubAnimClipMaster();  // made on first use; of extra tracks that clips brought
 
   private:
     void CopyAnimationToKavel(const SkeletonRecord& motion, const MXclip* source);  // null: of the mix
 
-    bool BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to, SkeletonRecord& keys);
+    bool BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to,
+                        SkeletonRecord& keys);
 
     struct Balance;
-    void EvaluateLayerTrack(int t, const TrackgroupFilter::Parts& parts, const MXtrack& track, Balance& balance);
+    void EvaluateLayerTrack(int t, const TrackgroupFilter::Parts& parts, const MXtrack& track,
+                            Balance& balance);
     void TakeLowerBody(Balance& balance);
     void ApplyBalance(float weight, const Balance& balance);
     SkeletonRecord& PoseClip(MXclip& clip, int sourceTime, bool withExtraTracks);
@@ -246,12 +251,14 @@ std::vector<TransitionFeet> GetShownTransitionFeet(const Mixer& mixer);
 
 // Into the posture of the clip's motion.
 void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime);
-// Those that no key can hold, with keys as the clip is played, also when it goes over into itself: sizes, and where
-// limbs begin.
+// Those that no key can hold, with keys as the clip is played, also when it goes over into itself: sizes, and
+// where limbs begin.
 std::vector<SubAnimRecord> MakeUnkeyableTracks(KavMaster& rig, const MXclip& clip, const Interval& frames,
-                                               int firstKey, const std::function<TransitionState(int t)>& playedAt);
+                                               int firstKey,
+                                               const std::function<TransitionState(int t)>& playedAt);
 
-// Tells the mix which of the parts have a key in the clip between the two times, and how the clip holds the limbs.
+// Tells the mix which of the parts have a key in the clip between the two times, and how the clip holds the
+// limbs.
 void CarryClipKeyState(const TrackgroupFilter::Parts& parts, const SkeletonRecord& clip, SkeletonRecord& mix,
                        const SourceTime& at);
 

@@ -111,7 +111,8 @@ int TimeWarp::InsertAt(int warped) {
     for (std::size_t i = 0; i + 1 < points.size(); ++i) {
         const WarpPoint &before = points[i], &after = points[i + 1];
         if (org <= before.org || org >= after.org || warped <= before.warp || warped >= after.warp) continue;
-        if (!SnapBetween(before.org, after.org, org) || !SnapBetween(before.warp, after.warp, warped)) continue;
+        if (!SnapBetween(before.org, after.org, org) || !SnapBetween(before.warp, after.warp, warped))
+            continue;
         points.insert(points.begin() + i + 1, WarpPoint{org, warped, org, warped});
         return int(i) + 1;
     }
@@ -123,7 +124,8 @@ void TimeWarp::Snapshot() {
 }
 
 void TimeWarp::ShiftFromSnapshot(int offset) {
-    for (WarpPoint& point : points) point.org = point.savedOrg + offset, point.warp = point.savedWarp + offset;
+    for (WarpPoint& point : points)
+        point.org = point.savedOrg + offset, point.warp = point.savedWarp + offset;
 }
 
 void TimeWarp::ScaleFromSnapshot(float factor) {

@@ -22,8 +22,8 @@ class TimeWarp {
     void Initialize(int length);
     bool IsUsable() const { return points.size() > 1; }
 
-    // From when a frame is shown to where it lies, and back. Outside the clip nothing is written. The first or last
-    // frame is held where its point was moved away from the clip's end.
+    // From when a frame is shown to where it lies, and back. Outside the clip nothing is written. The first
+    // or last frame is held where its point was moved away from the clip's end.
     bool ToOrg(int warped, int& org) const;
     bool ToWarped(int org, int& warped) const;
 

@@ -56,7 +56,8 @@ MXclip& MXtrack::AppendClipFromSource(std::shared_ptr<BaseRsvrClip> source) {
     MXclip& clip = *row->emplace_back(std::make_unique<MXclip>(mixer));
     clip.SetSource(std::move(source), start);
     PreserveHeight(preservesHeight);
-    for (int t : {clip.trimstart, clip.trimend}) clip.weightCurve.SetWeightAtTime(1, clip.LocalToScaledLocal(t));
+    for (int t : {clip.trimstart, clip.trimend})
+        clip.weightCurve.SetWeightAtTime(1, clip.LocalToScaledLocal(t));
     const int overlap = last ? last->globend - start : 0;
     // One that was cut off shortly behind its in-point is held until the new one has taken over.
     const bool isHeld = last && last->trimend < last->orgend && 2 * overlap < clip.prevTransOutpt;
@@ -108,7 +109,8 @@ bool MXtrack::IsSeenWithin(int start, int end) const {
     const auto weightAt = [&](int t) {
         if (transitions.size() > 1) return weightCurve.GetWeightAtTime(t);
         float weight = 0;
-        ForEachLayeredClip(t, [&](MXclip&, const SourceTime&, float each) { weight = std::max(weight, each); });
+        ForEachLayeredClip(t,
+                           [&](MXclip&, const SourceTime&, float each) { weight = std::max(weight, each); });
         return weight;
     };
     for (int t = start; t <= end; t += GetTicksPerFrame())
@@ -199,8 +201,9 @@ TransitionState MXtrack::GetTransitionStateAtTime(int t, std::optional<int> ownS
         if (t > clip.globend) at = {clip.trimend, std::max(held(clip, clip.trimend).before, 0)};
         return TransitionState{&clip, &clip, at, at, at, 0};
     };
-    const auto entering = std::partition_point(transitions.begin(), transitions.end(),
-                                               [t](const PlayedClip& played) { return played.enteredAt < t; });
+    const auto entering =
+        std::partition_point(transitions.begin(), transitions.end(),
+                             [t](const PlayedClip& played) { return played.enteredAt < t; });
     const std::size_t first = entering == transitions.begin() ? 0 : entering - transitions.begin() - 1;
     for (std::size_t i = first; i + 1 < transitions.size(); ++i) {
         MXclip &from = *transitions[i].clip, &to = *transitions[i + 1].clip;

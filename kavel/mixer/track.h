@@ -64,8 +64,9 @@ class MXtrack : public IMXtrack8 {
     }
 
     bool HasMotion() const;  // a clip that can play
-    // What the clips of a layer track do at a time, or of a transition track that has one: action(MXclip&, const
-    // SourceTime&, float weight). Beside them one is held. It weighs nothing: it is seen where nothing else moves.
+    // What the clips of a layer track do at a time, or of a transition track that has one: action(MXclip&,
+    // const SourceTime&, float weight). Beside them one is held. It weighs nothing: it is seen where nothing
+    // else moves.
     template <class Action>
     void ForEachLayeredClip(int t, Action action) const {
         bool isPlaying = false;
@@ -95,7 +96,7 @@ class MXtrack : public IMXtrack8 {
     // step: how far the clips' times before lie back, in ticks; a frame without it.
     TransitionState GetTransitionStateAtTime(int t, std::optional<int> step = {}) const;
     std::vector<ClipTransition> GetTransitions();  // as they are now
-    bool ResolveOverlaps();  // true: some were cut
+    bool ResolveOverlaps();                        // true: some were cut
     // The transitions out of the clips that are meant; refused when one of them lacks its motion.
     SearchOutcome Optimize(const TransitionSearchSettings& settings,
                            const std::function<bool(const MXclip&)>& isMeant);

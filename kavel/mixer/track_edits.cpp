@@ -114,8 +114,8 @@ void MXtrack::SnapDraggedClips(int offset, bool copying) {
 
 // ---- Repeating a clip
 
-// On a transition track the copies alternate between the rows, each beginning where the last one ends, until a
-// row has no more room; the rest then lies in the other one.
+// On a transition track the copies alternate between the rows, each beginning where the last one ends, until
+// a row has no more room; the rest then lies in the other one.
 bool MXtrack::CycleSelectedClip(int until, bool apply) {
     const auto isSelected = [](const auto& clip) { return clip->selected != 0; };
     if (tracktype == kLayerTrack)

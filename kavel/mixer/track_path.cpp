@@ -29,7 +29,8 @@ namespace {
 // While it lives, nothing of what lies below the track is seen through it.
 class FullWeight {
   public:
-    explicit FullWeight(MXtrack& track) : track(track), weights(std::exchange(track.weightCurve, WeightCurve())) {}
+    explicit FullWeight(MXtrack& track)
+        : track(track), weights(std::exchange(track.weightCurve, WeightCurve())) {}
     ~FullWeight() { track.weightCurve = std::move(weights); }
     FullWeight(const FullWeight&) = delete;
     FullWeight& operator=(const FullWeight&) = delete;
@@ -111,8 +112,7 @@ class PathBuilding {
         const int goesOn = entered->GlobalToSourceTime(std::max(into, entered->globstart)).time;
         turn = ComputeTransitionHeading(
             {&left->Motion(), left->GlobalToSourceTime(into).time, 0, 0},
-            {&entered->Motion(), entered->prevTransRolling ? goesOn : times.toEnd, 0, 0},
-            left->transAngle);
+            {&entered->Motion(), entered->prevTransRolling ? goesOn : times.toEnd, 0, 0}, left->transAngle);
         if (!staysOnStairs) return;
         const TransitionState halfway = track.GetTransitionStateAtTime(into + length / 2);
         entered->pathOffset.y += MeasureStairsUp(halfway.from->Motion(), halfway.fromTime.time,
@@ -198,7 +198,8 @@ class PathBuilding {
             const float at = std::clamp(float((TimeOf(first + int(k)) - into) / stretch.slide.frame), 0.0f,
                                         float(way.size() - 1));
             const std::size_t before = std::size_t(at);
-            stretch.path[k].position += Lerp(way[before], way[std::min(before + 1, way.size() - 1)], at - before);
+            stretch.path[k].position +=
+                Lerp(way[before], way[std::min(before + 1, way.size() - 1)], at - before);
         }
     }
 
@@ -227,7 +228,8 @@ class PathBuilding {
             MXclip& clip = *track.transitions[i].clip;
             const int outpoint = (clip.GlobalOutpoint() - start + frame - 1) / frame;
             const int alone = i == 0 ? 0 : std::clamp(outpoint, 0, frames - 1);
-            const SourceTime at = clip.GlobalToSourceTime(std::clamp(TimeOf(alone), clip.globstart, clip.globend));
+            const SourceTime at =
+                clip.GlobalToSourceTime(std::clamp(TimeOf(alone), clip.globstart, clip.globend));
             const ClipStep step = GetClipStep({&clip.Motion(), at.time, at.before});
             for (int axis : {0, 2}) {
                 clip.entryPosition[axis] = step.position[axis];
@@ -248,10 +250,10 @@ class PathBuilding {
     const bool staysOnStairs;  // who climbed them in one clip
     // The present stretch.
     MXclip *left = nullptr, *entered = nullptr;
-    int first = 0, end = 0;  // frames
-    int entering = 0;        // the first one behind the transition
+    int first = 0, end = 0;    // frames
+    int entering = 0;          // the first one behind the transition
     int into = 0, length = 0;  // of the transition: when it begins, and ticks
-    float turn = 0;          // of the entered clip, against the one that is left
+    float turn = 0;            // of the entered clip, against the one that is left
     std::shared_ptr<HeldFeet> held;
     ClipFeet clipFeet;
 };
@@ -285,7 +287,8 @@ std::vector<TransitionFeet> GetShownTransitionFeet(const Mixer& mixer) {
     };
     mixer.ForEachPlayedTrack([&](const MXtrackgroup& group, const MXtrack& track) {
         const TrackgroupFilter& filter = group.filter;
-        const bool movesBody = filter.Get(part::Vertical) || filter.Get(part::Horizontal) || filter.Get(part::Turn);
+        const bool movesBody =
+            filter.Get(part::Vertical) || filter.Get(part::Horizontal) || filter.Get(part::Turn);
         for (TransitionFeet& feet : shown)
             if (track.IsSeenWithin(feet.start, feet.end))
                 leave(feet, [&](int leg) { return movesBody || filter.Get(leg); });

@@ -113,7 +113,7 @@ struct Capture {
     bool hasMarkerData = false;
     std::vector<CaptureTrack> tracks;
     int frameCount = 0;
-    float frameTime = 0;  // seconds, of a frame of the file
+    float frameTime = 0;    // seconds, of a frame of the file
     int ticksPerFrame = 0;  // of the host, which the frames follow
     std::string sourceFileName;
 

@@ -49,21 +49,12 @@ void ShowMarkerSettings(HWND window, const MocapImport& import) {
 void ChangeMarkerSetting(HWND window, MocapImport& import, int control) {
     const int isChecked = IsDlgButtonChecked(window, control) != 0;
     switch (control) {
-        case Known:
-            import.dispKnownMarkers = isChecked;
-            break;
-        case Unknown:
-            import.dispUnKnownMarkers = isChecked;
-            break;
-        case Props:
-            import.dispPropMarkers = isChecked;
-            break;
+        case Known: import.dispKnownMarkers = isChecked; break;
+        case Unknown: import.dispUnKnownMarkers = isChecked; break;
+        case Props: import.dispPropMarkers = isChecked; break;
         case OfSelected:
-        case OfAll:
-            import.dispKnownMarkersType = control == OfAll;
-            break;
-        default:
-            return;
+        case OfAll: import.dispKnownMarkersType = control == OfAll; break;
+        default: return;
     }
     ShowMarkerSettings(window, import);
     auto* master = static_cast<KavMaster*>(import.progress.master.Get());
@@ -76,16 +67,12 @@ LRESULT MarkerDisplayDlgProc(HWND window, unsigned message, WPARAM wParam, LPARA
     auto* import = ObjectOf<MocapImport>(window, message, lParam);
     if (!import) return 0;
     switch (message) {
-        case WM_INITDIALOG:
-            ShowMarkerSettings(window, *import);
-            return 1;
+        case WM_INITDIALOG: ShowMarkerSettings(window, *import); return 1;
         case WM_COMMAND:
             if (LOWORD(wParam) == IDOK) EndDialog(window, 1);
             ChangeMarkerSetting(window, *import, LOWORD(wParam));
             return 1;
-        case WM_CLOSE:
-            EndDialog(window, 0);
-            return 1;
+        case WM_CLOSE: EndDialog(window, 0); return 1;
     }
     return 0;
 }
@@ -117,9 +104,7 @@ LRESULT MarkerNameFilesDlgProc(HWND window, unsigned message, WPARAM wParam, LPA
     auto* import = ObjectOf<MocapImport>(window, message, lParam);
     if (!import) return 0;
     switch (message) {
-        case WM_INITDIALOG:
-            ShowNameFiles(window, *import);
-            return 1;
+        case WM_INITDIALOG: ShowNameFiles(window, *import); return 1;
         case WM_COMMAND:
             if (LOWORD(wParam) == IDOK) EndDialog(window, 1);
             for (const NameFileControls& controls : NAME_FILES) {
@@ -130,9 +115,7 @@ LRESULT MarkerNameFilesDlgProc(HWND window, unsigned message, WPARAM wParam, LPA
                 ShowNameFiles(window, *import);
             }
             return 1;
-        case WM_CLOSE:
-            EndDialog(window, 0);
-            return 1;
+        case WM_CLOSE: EndDialog(window, 0); return 1;
     }
     return 0;
 }
@@ -177,9 +160,7 @@ void BatchCommand(HWND window, BatchDialog& dialog, int control) {
             dialog.batch.folder = FolderIn(window);
             EndDialog(window, 1);
             return;
-        case IDCANCEL:
-            EndDialog(window, 0);
-            return;
+        case IDCANCEL: EndDialog(window, 0); return;
         case BROWSE: {
             const std::string chosen = GetCOREInterface()->ChooseFolder(
                 window, LoadResourceCStr(text::FolderForMotionFiles).Data(), FolderIn(window).c_str());
@@ -187,9 +168,7 @@ void BatchCommand(HWND window, BatchDialog& dialog, int control) {
             dialog.batch.folder = chosen;
             return ShowFolder(window, dialog.batch);
         }
-        case batch_dialog::Files:
-            dialog.batch.files = ChooseBatchFiles();
-            return;
+        case batch_dialog::Files: dialog.batch.files = ChooseBatchFiles(); return;
         case batch_dialog::AskOnce:
         case batch_dialog::AskForEach:
             dialog.import.askPerFile = control == batch_dialog::AskForEach;
@@ -205,15 +184,9 @@ LRESULT BatchConversionDlgProc(HWND window, unsigned message, WPARAM wParam, LPA
             ShowFolder(window, dialog->batch);
             ShowAsking(window, dialog->import);
             return 1;
-        case EDIT_RETURN:
-            dialog->batch.folder = FolderIn(window);
-            return 1;
-        case WM_COMMAND:
-            BatchCommand(window, *dialog, LOWORD(wParam));
-            return 1;
-        case WM_CLOSE:
-            EndDialog(window, 0);
-            return 1;
+        case EDIT_RETURN: dialog->batch.folder = FolderIn(window); return 1;
+        case WM_COMMAND: BatchCommand(window, *dialog, LOWORD(wParam)); return 1;
+        case WM_CLOSE: EndDialog(window, 0); return 1;
     }
     return 0;
 }

@@ -12,26 +12,13 @@ Matrix3 BuildFrameFromAxes(Point3 x, Point3 y, Point3 z, KeptAxis kept) {
     const auto makeY = [&] { y = CrossProd(z, x); };
     const auto makeZ = [&] { z = CrossProd(x, y); };
     switch (kept) {
-        case KeptAxis::XThenY:
-            makeY(), makeZ();
-            break;
-        case KeptAxis::XThenZ:
-            makeZ(), makeY();
-            break;
-        case KeptAxis::YThenZ:
-            makeZ(), makeX();
-            break;
-        case KeptAxis::YThenX:
-            makeX(), makeZ();
-            break;
-        case KeptAxis::ZThenY:
-            makeY(), makeX();
-            break;
-        case KeptAxis::ZThenX:
-            makeX(), makeY();
-            break;
-        case KeptAxis::All:
-            break;
+        case KeptAxis::XThenY: makeY(), makeZ(); break;
+        case KeptAxis::XThenZ: makeZ(), makeY(); break;
+        case KeptAxis::YThenZ: makeZ(), makeX(); break;
+        case KeptAxis::YThenX: makeX(), makeZ(); break;
+        case KeptAxis::ZThenY: makeY(), makeX(); break;
+        case KeptAxis::ZThenX: makeX(), makeY(); break;
+        case KeptAxis::All: break;
     }
     return Matrix3(Normalize(x), Normalize(y), Normalize(z), {});
 }

@@ -66,9 +66,7 @@ void Command(KavMaster& master, int button) {
     const PluginCall keepsRig;  // the user can delete it during a conversion
     MocapImport& import = GetMocapImport();
     switch (button) {
-        case capture_page::LoadCapture:
-            OpenCaptureFileDialog(master);
-            return UpdateCapturePage(master);
+        case capture_page::LoadCapture: OpenCaptureFileDialog(master); return UpdateCapturePage(master);
         case capture_page::ConvertAgain:
             EditOrTakeBack(master, text::ConvertCapture, UNDO_MOCAP_RECORDS,
                            [&] { return ReconvertCapture(import, master); });
@@ -89,19 +87,11 @@ void Command(KavMaster& master, int button) {
         case capture_page::ConvertSeveral:
             BatchConvertCaptures(import, master);
             return UpdateCapturePage(master);
-        case capture_page::Names:
-            return ShowNameFilesDialog(import);
-        case capture_page::Markers:
-            return ShowMarkerDisplayDialog(import);
-        case capture_page::SavePose:
-            SaveTalentPoseFileWithDialog(import);
-            return;
-        case capture_page::SaveFigure:
-            SaveTalentFigureFileWithDialog(import, master);
-            return;
-        case capture_page::AdjustPose:
-            master.AdjustTalentPose();
-            return RedrawNow();
+        case capture_page::Names: return ShowNameFilesDialog(import);
+        case capture_page::Markers: return ShowMarkerDisplayDialog(import);
+        case capture_page::SavePose: SaveTalentPoseFileWithDialog(import); return;
+        case capture_page::SaveFigure: SaveTalentFigureFileWithDialog(import, master); return;
+        case capture_page::AdjustPose: master.AdjustTalentPose(); return RedrawNow();
         case capture_page::TalentMode:
             return SwitchTalentMode(master,
                                     IsToolbarChecked(PageMotionCapture, capture_page::TalentToolbar, button));

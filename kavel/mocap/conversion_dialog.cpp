@@ -277,12 +277,10 @@ void ConversionDialog::UpdateEnabling() {
             if (button) Enable(button, converts && isNew);
 
     const bool hasRange = converts && HasRange() && !isMotion, mayLoop = converts && isNew;
-    EnableCount(conversion_dialog::StartSpinner, hasRange, !HasRange(),
-                import.startFrame);
-    EnableCount(conversion_dialog::EndSpinner, hasRange, !HasRange(),
-                import.endFrame);
-    EnableCount(conversion_dialog::LoopsSpinner, mayLoop && import.loop,
-                !isNew || !import.loop, import.loopFrameCount);
+    EnableCount(conversion_dialog::StartSpinner, hasRange, !HasRange(), import.startFrame);
+    EnableCount(conversion_dialog::EndSpinner, hasRange, !HasRange(), import.endFrame);
+    EnableCount(conversion_dialog::LoopsSpinner, mayLoop && import.loop, !isNew || !import.loop,
+                import.loopFrameCount);
     Enable(conversion_dialog::Loop, mayLoop);
     for (int axis = 0; axis < 3; ++axis) Enable(conversion_dialog::UpX + axis, converts && !isMotion);
     Enable(conversion_dialog::Extraction, converts);
@@ -336,9 +334,7 @@ void ConversionDialog::Command(int id, int notification) {
         case LOAD:
             if (LoadMocapParametersWithDialog(import)) ShowAll();
             return;
-        case SAVE:
-            SaveMocapParametersWithDialog(import);
-            return;
+        case SAVE: SaveMocapParametersWithDialog(import); return;
         case conversion_dialog::ChoosePose:
             ChooseTalentPoseFile(import);
             ShowFiles();
@@ -401,9 +397,7 @@ LRESULT ConversionParamsDlgProc(HWND window, unsigned message, WPARAM wParam, LP
             else
                 dialog->Command(LOWORD(wParam), HIWORD(wParam));
             return 1;
-        case WM_CLOSE:
-            EndDialog(window, 0);
-            return 1;
+        case WM_CLOSE: EndDialog(window, 0); return 1;
         case WM_DESTROY:
             SetWindowLong(window, GWL_USERDATA, 0);
             delete dialog;

@@ -366,10 +366,8 @@ class Reduction {
                 MakeRotationsContinuous(target);
                 break;
             }
-            case 4:
-                return ReduceLimb(part::RightLeg, CapturePart::RightLeg);
-            case 5:
-                return ReduceLimb(part::LeftLeg, CapturePart::LeftLeg);
+            case 4: return ReduceLimb(part::RightLeg, CapturePart::RightLeg);
+            case 5: return ReduceLimb(part::LeftLeg, CapturePart::LeftLeg);
             case 6: {
                 MakeRotationsContinuous(target);
                 ChainKeys keys(target, job.reference, part::Spine);
@@ -377,10 +375,8 @@ class Reduction {
                 if (job.import && job.import->converted) RefitSpineKeys(*job.import, target);
                 break;
             }
-            case 7:
-                return ReduceLimb(part::RightArm, CapturePart::RightArm);
-            case 8:
-                return ReduceLimb(part::LeftArm, CapturePart::LeftArm);
+            case 7: return ReduceLimb(part::RightArm, CapturePart::RightArm);
+            case 8: return ReduceLimb(part::LeftArm, CapturePart::LeftArm);
             default: {
                 HeadKeys keys(target, job.reference);
                 Reduce(keys, CapturePart::Neck, kRadians);

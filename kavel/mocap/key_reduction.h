@@ -20,8 +20,8 @@ struct KeyReductionJob {
     bool onFootsteps = false;         // their keys stay
     const int* range = nullptr;       // first and last time; null: all keys
     MocapImport* import = nullptr;    // shows the progress; the spine follows its capture, if it has one
-    bool keepsKeys = false;           // none is dropped, only those come back that the motion needs; fingers may stray
-    LimbPoser poseHeldLimb = {};      // null: by the keys alone
+    bool keepsKeys = false;  // none is dropped, only those come back that the motion needs; fingers may stray
+    LimbPoser poseHeldLimb = {};  // null: by the keys alone
 };
 
 // The body and its limbs. False when the user stopped it.

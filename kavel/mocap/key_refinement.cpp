@@ -183,7 +183,8 @@ void RefineKeys(ReducedKeys& keys, const RefinementLimits& limits, const int* ra
         if (start >= done) continue;
         keys.OpenStretch(start, done);
         keys.MakeContinuous();
-        keys.CloseStretch(refinement.PutBackWhatWasMissed(keys.StretchStart(), keys.StretchStart() + done - start));
+        keys.CloseStretch(
+            refinement.PutBackWhatWasMissed(keys.StretchStart(), keys.StretchStart() + done - start));
     }
     keys.EndStretches();
     keys.MakeContinuous();

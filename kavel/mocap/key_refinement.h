@@ -11,8 +11,8 @@ struct RefinementLimits {
     float farOff;     // by more than this: a quick turn would go the other way round
 };
 
-// range: first and last time, or null for all keys. hasKeys: most keys are there, so that a few are added everywhere at
-// once.
+// range: first and last time, or null for all keys. hasKeys: most keys are there, so that a few are added
+// everywhere at once.
 void RefineKeys(ReducedKeys& keys, const RefinementLimits& limits, const int* range, bool hasKeys);
 
 }  // namespace kavel

@@ -92,10 +92,8 @@ class LimbKeys : public PartKeys<LimbKeyList> {
             case Clavicle:
                 return std::max(std::abs(found.clavicle[0] - wanted.clavicle[0]),
                                 std::abs(found.clavicle[1] - wanted.clavicle[1]));
-            case UpperLink:
-                return AngleBetween(found.upperRotation, wanted.upperRotation);
-            case Bend:
-                return std::abs(found.joint[ElbowOrKnee] - wanted.joint[ElbowOrKnee]);
+            case UpperLink: return AngleBetween(found.upperRotation, wanted.upperRotation);
+            case Bend: return std::abs(found.joint[ElbowOrKnee] - wanted.joint[ElbowOrKnee]);
             default:
                 return std::max(AngleBetween(found.pose.rotation, wanted.pose.rotation),
                                 ErrorOfDigits(found, wanted));

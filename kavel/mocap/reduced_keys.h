@@ -50,7 +50,8 @@ class ReducedKeys {
     virtual void TakeBack() = 0;
 
   private:
-    virtual void Pose(int time, int linkTrack) {}  // whatever all of its links share, or the one that is asked for
+    virtual void Pose(int time, int linkTrack) {
+    }  // whatever all of its links share, or the one that is asked for
     virtual float Difference(int time, int linkTrack) = 0;
 };
 

@@ -170,7 +170,8 @@ struct SavedClip {
 
 // The file's name in the folder, with a number when another clip of this run has it. Also what was read from
 // a footstep file is written as a motion.
-std::string NewClipPath(const std::string& folder, const std::string& file, const std::vector<SavedClip>& saved) {
+std::string NewClipPath(const std::string& folder, const std::string& file,
+                        const std::vector<SavedClip>& saved) {
     std::string name;
     SplitFilename(file, nullptr, &name, nullptr);
     std::string path = folder + "/" + name + ".kav";

@@ -116,9 +116,7 @@ void MoFlow::EndClipEdit(bool refresh, bool noUndo) {
     if (!editing || !master) return;
     if (!noUndo) BeginUndo(*this, 1);
     // Beside extra tracks its feet were held with these. The script plays it as the file has it.
-    {
-        const KeysWithoutExtraTracks asPlayed(*master);
-    }
+    { const KeysWithoutExtraTracks asPlayed(*master); }
     Snippet& clip = *std::exchange(editClip, nullptr);
     for (SkeletonRecord& layer : LayersOf(*clip.motion)) layer.clipEditActive = 0;
     master->records.record = std::exchange(master->records.ownRecord, nullptr);

@@ -49,7 +49,8 @@ OwnedMotion ReadMotion(const SkeletonRecord* figure, const std::string& path, co
     return motion;
 }
 
-// Parts that the file doesn't move stand as the figure does, not as the clip's former motion showed them last.
+// Parts that the file doesn't move stand as the figure does, not as the clip's former motion showed them
+// last.
 bool ReadClipFile(Snippet& clip, const SkeletonRecord* figure, bool waitCursor, int promptMode) {
     clip.motionEnd = clip.LastMotionEnd();  // a missing file may come back
     std::string path;
@@ -88,11 +89,12 @@ void TakeMotionRange(Snippet& clip) {
     clip.end = clip.active ? GetMotionEndTime(*clip.motion) : 0;
 }
 
-// All of the new motion plays, and transitions are to suit it. But a clip that had none since it was opened, as its
-// file was missing or not used, stays as it is cut.
+// All of the new motion plays, and transitions are to suit it. But a clip that had none since it was opened,
+// as its file was missing or not used, stays as it is cut.
 bool TakeNewMotion(Snippet& clip, bool hadMotion) {
     const bool isCut = !hadMotion && clip.active && clip.start < clip.end &&
-                       clip.start >= GetMotionStartTime(*clip.motion) && clip.end <= GetMotionEndTime(*clip.motion);
+                       clip.start >= GetMotionStartTime(*clip.motion) &&
+                       clip.end <= GetMotionEndTime(*clip.motion);
     if (!isCut) TakeMotionRange(clip);
     return !isCut;
 }

@@ -49,7 +49,8 @@ void ClipList::DeleteSnippet(int index) {
     const std::unique_ptr<Snippet> gone = std::move(clips[index]);
     clips.erase(clips.begin() + index);
     for (const auto& clip : clips) {
-        std::erase_if(clip->transitions, [&](const auto& leaving) { return leaving->toSnippet == gone.get(); });
+        std::erase_if(clip->transitions,
+                      [&](const auto& leaving) { return leaving->toSnippet == gone.get(); });
         for (const auto& leaving : clip->transitions)
             if (leaving->fromSnippet == gone.get()) leaving->fromSnippet = clip.get();
     }
@@ -108,8 +109,8 @@ std::uint64_t ClipList::GetFingerprint() const {
 }
 
 void AddWay(Fingerprint& print, const TranInfo& way) {
-    print.Add(way.sourceStart, way.destStart, way.length, way.sourceState, way.destState, way.focus, way.angle,
-              way.easeFrom, way.easeTo);
+    print.Add(way.sourceStart, way.destStart, way.length, way.sourceState, way.destState, way.focus,
+              way.angle, way.easeFrom, way.easeTo);
 }
 
 int FirstFreeNumber(const std::string& base, const std::vector<std::string>& names) {

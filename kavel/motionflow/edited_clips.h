@@ -1,5 +1,6 @@
-// A clip that one rig edits in place is played by others that share its flow. They pose its motion for themselves,
-// but the rig that edits it goes on from the posture that it has there, which may have no keys yet.
+// A clip that one rig edits in place is played by others that share its flow. They pose its motion for
+// themselves, but the rig that edits it goes on from the posture that it has there, which may have no keys
+// yet.
 #pragma once
 
 #include <memory>

@@ -25,7 +25,8 @@ void CopyTransitions(Snippet& destination, const Snippet& source) {
         Transition& copy = *destination.transitions.back();
         copy = *transition;
         copy.cost = transition->cost;
-        for (std::size_t i = 0; i < copy.tranInfos.size(); ++i) copy.tranInfos[i].cost = transition->tranInfos[i].cost;
+        for (std::size_t i = 0; i < copy.tranInfos.size(); ++i)
+            copy.tranInfos[i].cost = transition->tranInfos[i].cost;
     }
 }
 

@@ -36,14 +36,10 @@ bool MFL_IOProcessor::WordToId(const std::string& word, std::uint16_t* tag) cons
 
 const char* MFL_IOProcessor::IdToWord(std::uint16_t tag) const {
     switch (tag) {
-        case flowtag::Version:
-            return "MOFLOW_VERSION";
-        case flowtag::General:
-            return "GENERAL";
-        case flowtag::Clips:
-            return "CLIPS";
-        case flowtag::Scripts:
-            return "SCRIPTS";
+        case flowtag::Version: return "MOFLOW_VERSION";
+        case flowtag::General: return "GENERAL";
+        case flowtag::Clips: return "CLIPS";
+        case flowtag::Scripts: return "SCRIPTS";
     }
     return nullptr;
 }
@@ -332,17 +328,13 @@ void FlowReader::ReadScripts(FlowContent& content) {
 
 bool FlowReader::ReadSection(int tag, FlowContent& content) {
     switch (tag) {
-        case flowtag::Version:
-            version = ReadInt();
-            return true;
+        case flowtag::Version: version = ReadInt(); return true;
         case flowtag::General:
             if (version < 7) ReadInt();
             content.clips.clear();
             MakeClips(content, ReadCount());
             return true;
-        case flowtag::Clips:
-            ReadClips(content);
-            return true;
+        case flowtag::Clips: ReadClips(content); return true;
         case flowtag::OldTransitions:
             for (const auto& clip : content.clips)
                 for (const auto& transition : clip->transitions) ReadTransition(*transition);
@@ -357,9 +349,7 @@ bool FlowReader::ReadSection(int tag, FlowContent& content) {
                         transition->toSnippet = destination;
                 }
             return true;
-        case flowtag::Scripts:
-            ReadScripts(content);
-            return true;
+        case flowtag::Scripts: ReadScripts(content); return true;
         case flowtag::MotionEnds:
             for (const auto& clip : content.clips) clip->motionEnd = ReadInt();
             return true;

@@ -42,7 +42,8 @@ struct FlowContent {
 
 bool ReadFlowFile(const char* path, FlowContent& content);  // false: none, or a damaged one
 
-// Hands over a file's tags, one for each section. False when one is unknown, or the file ends within its section.
+// Hands over a file's tags, one for each section. False when one is unknown, or the file ends within its
+// section.
 template <class ReadSection>
 bool ReadSections(IOProcessor& stream, ReadSection read) {
     for (;;) {

@@ -112,7 +112,8 @@ class ClipOwner {
     bool isShared;
 };
 
-// What a scene keeps of the clips and scripts, and what is selected and edited: a step that leaves it is none.
+// What a scene keeps of the clips and scripts, and what is selected and edited: a step that leaves it is
+// none.
 std::vector<std::uint8_t> Write(const ClipOwner& owner) {
     ISave save;
     MFL_IOProcessor stream;
@@ -126,7 +127,8 @@ std::vector<std::uint8_t> Write(const ClipOwner& owner) {
         for (const auto& clip : *owner.Clips()) {
             write(clip->id, clip->motionId, clip->loaded);
             for (const auto& way : clip->transitions)
-                write(way->id, way->selected, way->currentTranInfo, idOf(way->fromSnippet), idOf(way->toSnippet));
+                write(way->id, way->selected, way->currentTranInfo, idOf(way->fromSnippet),
+                      idOf(way->toSnippet));
         }
     });
     for (KavMaster* rig : owner.Rigs()) {
@@ -186,7 +188,9 @@ class MoFlowRest : public RestoreObj {
     void Redo() override {
         if (owner.Clips()) Apply(after, before);
     }
-    int Size() override { return parts & GlobalMoFlow::UndoFigure || !owner.Clips() || Write(owner) != written; }
+    int Size() override {
+        return parts & GlobalMoFlow::UndoFigure || !owner.Clips() || Write(owner) != written;
+    }
 
   private:
     // Clips that go keep their motion for the way back.

@@ -40,7 +40,7 @@ struct ScriptClip {
     Vec pivot = {};                          // about which it is turned
     float angle = 0;
     Vec offset = {};
-    float strides = 1;      // of the rig, in those of the clip
+    float strides = 1;  // of the rig, in those of the clip
     int highlight = 0;  // of the transition that is edited: 1 the clip before it, 2 the one after it
 };
 
@@ -129,12 +129,12 @@ class MoFlow : public IMoFlow {
     KavMaster* master;
     SharedFlowReference sharedFlow;
     void Share(GlobalMoFlow* shared);  // null: none. Scripts play clips of the former one, and go before
-    ClipList ownClips;                             // empty while it shares
-    ClipList& Clips();                             // those that its scripts play
-    std::vector<MoFlow*> Sharers();                // all flows that play them, with this one
+    ClipList ownClips;                 // empty while it shares
+    ClipList& Clips();                 // those that its scripts play
+    std::vector<MoFlow*> Sharers();    // all flows that play them, with this one
     std::vector<std::unique_ptr<Script>> scripts;  // AddScript keeps them in the order of their names
     Script* activeScript = nullptr;
-    BitArray selectedClips;  // by place in the list
+    BitArray selectedClips;                            // by place in the list
     std::shared_ptr<const SkeletonRecord> ownPosture;  // of the rig, before the flow drove it
     void ForgetOwnStart() { posedFor = nullptr; }      // what the rig's own motion holds on to has moved
 
@@ -150,9 +150,9 @@ class MoFlow : public IMoFlow {
     void BeginGraphClipEdit(Snippet* chosen);
     void EndClipEdit(bool refresh, bool noUndo);
     void EndGraphClipEdit(bool refresh, bool noUndo);
-    void EndAnyClipEdit();                   // as part of a greater edit
-    void EndItemEdit();                      // before another script becomes the active one
-    void EndEditsOf(const Snippet& clip);    // by any rig, before its motion goes
+    void EndAnyClipEdit();                     // as part of a greater edit
+    void EndItemEdit();                        // before another script becomes the active one
+    void EndEditsOf(const Snippet& clip);      // by any rig, before its motion goes
     void SetEditedClipFile(const char* path);  // the clip that is edited in place is that of this file now
     bool IsEditedClipFile(const char* path);
 
@@ -166,10 +166,10 @@ class MoFlow : public IMoFlow {
     Snippet* NewEmptySnippet(int x, int y, int redraw);
     void DeleteSelectedSnippets();
     void DeleteAllSnippets();
-    int LoadSnippetMotion(Snippet& clip);  // from its file, with its range and name. 0: as it was
-    void AddSnippetsFromFiles();           // that the user chooses
+    int LoadSnippetMotion(Snippet& clip);        // from its file, with its range and name. 0: as it was
+    void AddSnippetsFromFiles();                 // that the user chooses
     void RefitClipsToFigure(bool scaleStrides);  // after the rig's figure changed
-    void SaveSelectedClipsToFolder();                                // that the user chooses
+    void SaveSelectedClipsToFolder();            // that the user chooses
     void EnumAuxFiles(AssetEnumCallback& callback, unsigned flags);  // of its clips
 
     // Scripts.
@@ -248,7 +248,7 @@ class MoFlow : public IMoFlow {
   private:
     bool IsPathCurrent() const;
     void ComputePath();
-    void PosePartsWithoutKeys();                      // in the clips
+    void PosePartsWithoutKeys();  // in the clips
     void PoseClipsAsOwnStart();
     std::shared_ptr<const SkeletonRecord> posedFor;  // the own posture at that time
     std::shared_ptr<const SkeletonRecord> ownStart;  // and how the own motion begins from there

@@ -25,6 +25,7 @@ void DrawPosture(const SkeletonRecord& motion, GraphicsWindow* window, Box3& box
 
 // Where a clip stands that was turned about its own place on the ground, and then moved. Both are in the
 // rig's axes, with y up. Clips of other legs are scaled over the ground, and in height.
-Matrix3 GetClipPlacement(const Vec& place, float heading, const Vec& way, float strides = 1, float height = 1);
+Matrix3 GetClipPlacement(const Vec& place, float heading, const Vec& way, float strides = 1,
+                         float height = 1);
 
 }  // namespace kavel

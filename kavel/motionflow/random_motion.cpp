@@ -97,7 +97,8 @@ std::string MotionFilePath(const IParamBlock2& block, const std::string& prefix)
     const std::string name = block.Text(FileName);
     const std::size_t dot = name.rfind('.'), slash = name.find_last_of("/\\");
     const bool hasExtension = dot != std::string::npos && (slash == std::string::npos || dot > slash);
-    return std::string(block.Text(DirName)) + "/" + prefix + (hasExtension ? name.substr(0, dot) : name) + ".kav";
+    return std::string(block.Text(DirName)) + "/" + prefix + (hasExtension ? name.substr(0, dot) : name) +
+           ".kav";
 }
 
 bool MayReplace(const std::string& path, RandomMotionFiles* others) {

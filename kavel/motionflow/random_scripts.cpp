@@ -107,8 +107,8 @@ bool CreateRandomScript(MoFlow& flow, const std::string& name, int startTime, in
     }
     const int former = goesOn ? flow.GetEndFrame() : startTime;
     const double wanted = double(length) * GetTicksPerFrame();
-    // A clip that is left early and one that is entered late can end before the clip alone would. Others never
-    // bring more time: they can't be played, or the way round takes none.
+    // A clip that is left early and one that is entered late can end before the clip alone would. Others
+    // never bring more time: they can't be played, or the way round takes none.
     constexpr std::size_t kMostClipsWithoutGain = 20;
     std::size_t withoutGain = 0;
     int farthest = former;

@@ -22,16 +22,16 @@ struct Transition;
 
 // A clip in a script. All from startPos on is worked out anew by each pass over the script. Engine axes.
 struct ScriptItem {
-    Snippet* snippet = nullptr;         // null: not usable
-    int tranIndex = 0;                  // which way its transition to the next item's clip goes
-    Point startPos = {0, 0, 0, 1};      // moves the clip onto the script's path
-    Vec clipStartPos = {0, 0, 0};       // the clip's own place there: x and z
-    float heading = 0;                  // radians
-    float strides = 1;                  // of the rig, in those of the clip
-    int startTime = 0;                  // with the transition that leads to it
-    int footPlantStart[2] = {-1, -1};   // in the transition to the next item, right foot first: found still
-    int footPlantEnd[2] = {-1, -1};     // and found moving again; -1: never
-    std::string pendingClipName;        // until the clips are there
+    Snippet* snippet = nullptr;        // null: not usable
+    int tranIndex = 0;                 // which way its transition to the next item's clip goes
+    Point startPos = {0, 0, 0, 1};     // moves the clip onto the script's path
+    Vec clipStartPos = {0, 0, 0};      // the clip's own place there: x and z
+    float heading = 0;                 // radians
+    float strides = 1;                 // of the rig, in those of the clip
+    int startTime = 0;                 // with the transition that leads to it
+    int footPlantStart[2] = {-1, -1};  // in the transition to the next item, right foot first: found still
+    int footPlantEnd[2] = {-1, -1};    // and found moving again; -1: never
+    std::string pendingClipName;       // until the clips are there
 };
 
 // Scripts above scripts. They are kept and edited; nothing evaluates them.

@@ -209,7 +209,8 @@ void CopySelectedScriptItems(MoFlow& flow) {
     const std::vector<ScriptItem>& items = flow.activeScript->items;
     for (int former = -1; int row : GetSelectedItems(flow)) {
         if (row >= int(items.size())) break;
-        if (!flow.copiedItems.empty() && row != former + 1) flow.copiedItems.back().tranIndex = 0;  // to another clip
+        if (!flow.copiedItems.empty() && row != former + 1)
+            flow.copiedItems.back().tranIndex = 0;  // to another clip
         flow.copiedItems.push_back(items[row]);
         former = row;
     }

@@ -125,7 +125,9 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
     for (std::size_t i = first; i < transitions.size(); ++i) {
         const TransitionFeet& feet = transitions[i];
         const auto pose = [&](int t) { PoseAlongPath(flow, FindScriptMoment(script, t), record, false); };
-        const auto clipsAt = [&](int t) { return GetBlendedClips(script, FindScriptMoment(script, t), strides); };
+        const auto clipsAt = [&](int t) {
+            return GetBlendedClips(script, FindScriptMoment(script, t), strides);
+        };
         shifts.Reach(feet.end - script.startFrame);
         const FootSlide& slide =
             slides.emplace_back(MeasureFootSlide(record, feet, nextOf(i), pose, clipsAt, clipFeet));
@@ -159,7 +161,8 @@ std::uint64_t GetPathSource(const Script* script, const SkeletonRecord& rig) {
     print.Add(GetTicksPerFrame());
     if (!script) return print.Value();
     print.Add(script->id);  // it keeps what was found out on the way
-    print.Add(script->startPos.x, script->startPos.y, script->startPos.z, script->startRot, script->startFrame);
+    print.Add(script->startPos.x, script->startPos.y, script->startPos.z, script->startRot,
+              script->startFrame);
     print.Add(script->items.size());  // those behind the last one that plays have a time, too
     for (std::size_t i = 0; i < script->items.size(); ++i) {
         const Snippet* clip = script->items[i].snippet;
@@ -327,7 +330,8 @@ std::vector<TransitionFeet> MoFlow::GetTransitionFeet() const {
         // The last frame shows the next clip alone, unless that is still held.
         feet.end = feet.start + transition->length;
         if (transition->destState) feet.end = std::max(feet.end - GetTicksPerFrame(), feet.start);
-        feet.end = std::min(feet.end, std::max(pathEnd, feet.start));  // a long one may last longer than the script
+        feet.end =
+            std::min(feet.end, std::max(pathEnd, feet.start));  // a long one may last longer than the script
         std::copy_n(item.footPlantStart, 2, feet.plantStart);
         std::copy_n(item.footPlantEnd, 2, feet.plantEnd);
         feet.focus = transition->focus;

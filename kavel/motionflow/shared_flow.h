@@ -37,7 +37,8 @@ class GlobalMoFlow : public ParameterHolder<ReferenceTarget> {
 
     // Participants, in the order of their names.
     std::vector<KavMaster*> Participants() const;
-    std::vector<KavMaster*> AllSharers() const;  // with deleted ones, which undo may bring back with their scripts
+    std::vector<KavMaster*> AllSharers()
+        const;  // with deleted ones, which undo may bring back with their scripts
     void AddParticipants(const std::vector<KavMaster*>& rigs, bool checkFigures = true);
     void ListParticipant(KavMaster& master);  // who plays its clips already: a copy of another one
     void RemoveParticipants(const std::vector<KavMaster*>& rigs);
@@ -50,14 +51,14 @@ class GlobalMoFlow : public ParameterHolder<ReferenceTarget> {
     bool HasFigure() const;  // one of a rig; clips may be loaded
     void TakeFigureFrom(KavMaster& master);
     void RescaleWith(const KavMaster& master, float factor);  // with the scene: once for all rigs
-    void CheckFigures(bool quiet);  // marks the participants whose legs are others
+    void CheckFigures(bool quiet);                            // marks the participants whose legs are others
     void UseParticipantFigure(KavMaster& master);
     void ScaleParticipantLegs();
     void ApplyFigureToParticipants();
 
     // Clips. Who changes the list tells it, with his selection.
     void ShareClips(const MoFlow& editor);
-    void EndClipEdits();            // before clips go
+    void EndClipEdits();  // before clips go
     void EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) override;
 
     // What the graph does when it shows the flow.

@@ -97,7 +97,8 @@ void TellMissingRigs(const std::vector<SharedRig>& rigs, int promptMode) {
         host->Log(Interface::LOG_WARNING, false, title.c_str(), "%s", text.c_str());
 }
 
-// The starts of scripts are as far apart as the rigs' legs are long. The file has them as for the flow's figure.
+// The starts of scripts are as far apart as the rigs' legs are long. The file has them as for the flow's
+// figure.
 float GetStartRatio(KavMaster& rig, float legLength) {
     const float own = ComputeLegLengths(*GetOwnRecord(rig));
     return own > 0 && legLength > 0 ? own / legLength : 1;

@@ -41,14 +41,10 @@ int SupportAt(const SkeletonRecord& motion, int time) {
 
 bool IsSearched(int support, int mode) {
     switch (mode) {
-        case StandingOnly:
-            return support == 1;
-        case LeftFootOnly:
-            return support == 2;
-        case InAirOnly:
-            return support == 0;
-        case AnySingle:
-            return support < 3;
+        case StandingOnly: return support == 1;
+        case LeftFootOnly: return support == 2;
+        case InAirOnly: return support == 0;
+        case AnySingle: return support < 3;
     }
     return true;
 }

@@ -220,9 +220,10 @@ TAVOClass rigClass(
         Setting("osObject", ClassProperty::NODE,
                 "What the selected hand or foot is held to; `undefined` for the world. Nothing else may be "
                 "selected. Choose it first: keys that held the hand or foot before let go."),
-        Setting("headObject", ClassProperty::NODE,
-                "What the head looks at, as far as the `headBlend` of its keys says: it needs a key, and a rig "
-                "without layers. Two heads can't look at each other: let one look at the other's spine."),
+        Setting(
+            "headObject", ClassProperty::NODE,
+            "What the head looks at, as far as the `headBlend` of its keys says: it needs a key, and a rig "
+            "without layers. Two heads can't look at each other: let one look at the other's spine."),
         Setting("visibleBefore", ClassProperty::INTEGER, "How many layers below the current one are drawn."),
         Setting("visibleAfter", ClassProperty::INTEGER, "How many above it."),
         Setting("keyHighlight", ClassProperty::BOOLEAN, "Draws only what has a key of these other layers."),

@@ -2,8 +2,8 @@
 // copy by its kind, and its name or number; the other takes collections and copies as values.
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/plugin/interface/master_interface.h"
-#include "kavel/script/copy_values.h"
 #include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/script/copy_values.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"

@@ -90,20 +90,13 @@ using K = RigKeyRecord;
 
 Value* KindName(const K& key) {
     switch (KindOf(key.part)) {
-        case LimbKeys:
-            return names::body;
-        case HeadKeys:
-            return names::head;
-        case VerticalKeys:
-            return n_vertical;
-        case HorizontalKeys:
-            return n_horizontal;
-        case TurnKeys:
-            return names::turning;
-        case PropKeys:
-            return names::prop;
-        default:
-            return names::kavel;
+        case LimbKeys: return names::body;
+        case HeadKeys: return names::head;
+        case VerticalKeys: return n_vertical;
+        case HorizontalKeys: return n_horizontal;
+        case TurnKeys: return names::turning;
+        case PropKeys: return names::prop;
+        default: return names::kavel;
     }
 }
 

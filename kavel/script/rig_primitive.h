@@ -1,5 +1,5 @@
-// A primitive of the plug-in. The rig's operations work at the host's time, but a script means its own: whatever
-// changes something does so at that time.
+// A primitive of the plug-in. The rig's operations work at the host's time, but a script means its own:
+// whatever changes something does so at that time.
 #pragma once
 
 #include "platform/host/script/function.h"

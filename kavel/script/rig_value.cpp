@@ -50,8 +50,7 @@ void RigValue::CheckRig() {
 Value* RigValue::equal(Value** args, int) {
     auto* other = dynamic_cast<RigValue*>(args[0]);
     const bool areThere = other && !is_deleted() && !other->is_deleted();
-    return boolean(other == this ||
-                   (areThere && other->class_tag == class_tag && other->words == words));
+    return boolean(other == this || (areThere && other->class_tag == class_tag && other->words == words));
 }
 
 Value* RigValue::showProperties(Value** args, int count) {

@@ -125,14 +125,9 @@ LRESULT EulerRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lPar
     KavMaster* master = GetMasterForMessage(PageEuler, page, message, wParam, lParam);
     if (!master) return 0;
     switch (message) {
-        case WM_COMMAND:
-            Command(*master, page, int(wParam & 0xFFFF), int(wParam >> 16 & 0xFFFF));
-            return 0;
-        case WM_MOUSEACTIVATE:
-            GetCOREInterface()->PageMouse(page, message, wParam, lParam);
-            return 0;
-        default:
-            return 0;
+        case WM_COMMAND: Command(*master, page, int(wParam & 0xFFFF), int(wParam >> 16 & 0xFFFF)); return 0;
+        case WM_MOUSEACTIVATE: GetCOREInterface()->PageMouse(page, message, wParam, lParam); return 0;
+        default: return 0;
     }
 }
 

@@ -1,5 +1,5 @@
-// Whether a part keys its rotations as quaternions or as angles, and in which axis order. What was last chosen
-// for a part is how the next rig starts (part_euler_settings.h).
+// Whether a part keys its rotations as quaternions or as angles, and in which axis order. What was last
+// chosen for a part is how the next rig starts (part_euler_settings.h).
 #pragma once
 
 #include "platform/windows/handles.h"

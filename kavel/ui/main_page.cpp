@@ -132,19 +132,18 @@ LRESULT ConversionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) 
             PlaceWindowNearCursor(dialog);
             SetDlgFont(dialog);
             CheckDlgButton(dialog, to_free_form_dialog::KeyPerFrame, modeSwitches.keyPerFrame != 0);
-            if (findsFootsteps) CheckDlgButton(dialog, to_footsteps_dialog::Flatten, modeSwitches.flattenToZ != 0);
+            if (findsFootsteps)
+                CheckDlgButton(dialog, to_footsteps_dialog::Flatten, modeSwitches.flattenToZ != 0);
             return 1;
-        case WM_CLOSE:
-            return EndDialog(dialog, 0);
-        case WM_COMMAND:
-            break;
-        default:
-            return 0;
+        case WM_CLOSE: return EndDialog(dialog, 0);
+        case WM_COMMAND: break;
+        default: return 0;
     }
     const int id = LOWORD(wParam);
     if (id == IDOK) {
         modeSwitches.keyPerFrame = IsDlgButtonChecked(dialog, to_free_form_dialog::KeyPerFrame);
-        if (findsFootsteps) modeSwitches.flattenToZ = IsDlgButtonChecked(dialog, to_footsteps_dialog::Flatten);
+        if (findsFootsteps)
+            modeSwitches.flattenToZ = IsDlgButtonChecked(dialog, to_footsteps_dialog::Flatten);
     }
     if (id == IDOK || id == IDCANCEL) EndDialog(dialog, id == IDOK);
     return 1;
@@ -176,41 +175,26 @@ int RunButton(KavMaster& master, int button, int notification) {
         case main_page::BufferMode:
             modeSwitches.bufferMode ? ExitBufferMode(master) : EnterBufferMode(master);
             return 1;
-        case main_page::SectionHeader:
-            ShowMore(GetMotionPanel().pages[PageMain].window);
-            return 1;
-        case main_page::LoadFile:
-            master.LoadFileDlg();
-            return 1;
-        case main_page::SaveFile:
-            master.SaveFileDlg();
-            return 1;
-        case main_page::FootstepMode:
-            ToggleFootstepMode(master);
-            return 1;
+        case main_page::SectionHeader: ShowMore(GetMotionPanel().pages[PageMain].window); return 1;
+        case main_page::LoadFile: master.LoadFileDlg(); return 1;
+        case main_page::SaveFile: master.SaveFileDlg(); return 1;
+        case main_page::FootstepMode: ToggleFootstepMode(master); return 1;
         case main_page::Play:
             IsRealTimePlaybackRunning() ? StopRealTimePlayback() : RunRealTimePlayback();
             return 1;
-        case main_page::RubberBand:
-            SwitchRubberBandMode(!modeSwitches.rubberBandMode);
-            return 1;
+        case main_page::RubberBand: SwitchRubberBandMode(!modeSwitches.rubberBandMode); return 1;
         case main_page::MotionFlowMode:
             master.modes.motionFlowMode ? ExitMotionFlowMode(master) : EnterMotionFlowMode(master);
             return 1;
-        case main_page::InPlace:
-            SwitchInPlace(master, notification);
-            return 1;
-        case main_page::Convert:
-            Convert(master);
-            return 1;
+        case main_page::InPlace: SwitchInPlace(master, notification); return 1;
+        case main_page::Convert: Convert(master); return 1;
         case main_page::MixerMode:
             master.modes.mixerMode ? ExitMixerMode(master, true) : EnterMixerMode(master, true);
             return 1;
         case main_page::MoveAllMode:
             modeSwitches.moveAllMode ? ExitMoveAllMode(master) : EnterMoveAllMode(master);
             return 1;
-        default:
-            return 0;
+        default: return 0;
     }
 }
 
@@ -323,8 +307,7 @@ LRESULT MainRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lPara
         case EDIT_RETURN:
             if (LOWORD(wParam) == main_page::NameField) TakeName(*master, page);
             return 0;
-        default:
-            return 0;
+        default: return 0;
     }
 }
 

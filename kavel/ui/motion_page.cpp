@@ -67,8 +67,8 @@ void FillPageToolbar(HWND window, HIMAGELIST images, std::span<const PageButton>
     for (const PageButton& button : buttons) {
         if (button.startsGroup) toolbar->AddSeparator(size.gap);
         const int enabled = button.firstImage, disabled = enabled + 1;
-        toolbar->AddButton(button.kind, button.id, enabled, enabled, disabled, disabled, size.imageWidth, size.imageHeight,
-                           size.width, size.height);
+        toolbar->AddButton(button.kind, button.id, enabled, enabled, disabled, disabled, size.imageWidth,
+                           size.imageHeight, size.width, size.height);
         if (!button.tooltip) continue;
         const HeldControl<ICustButton> added(toolbar->Button(button.id));
         added->SetTooltip(LoadResourceCStr(button.tooltip).Data());

@@ -1,5 +1,5 @@
-// What the pages of the motion panel have in common. All serve the panel's rig, scroll with the panel when it is
-// dragged, and most have a toolbar.
+// What the pages of the motion panel have in common. All serve the panel's rig, scroll with the panel when it
+// is dragged, and most have a toolbar.
 #pragma once
 
 #include <span>

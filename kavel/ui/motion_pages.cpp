@@ -84,9 +84,8 @@ void ShowPage(MotionPage page) {
     const PageKind& kind = PAGES[page];
     const bool isClosed = page != PageCreationStructure && !shown.open;
     Interface* host = GetCOREInterface();
-    shown.window =
-        host->AddPage(resourceLibrary, kind.dialog, kind.procedure, LoadResourceCStr(kind.title).Data(), 0,
-                      isClosed);
+    shown.window = host->AddPage(resourceLibrary, kind.dialog, kind.procedure,
+                                 LoadResourceCStr(kind.title).Data(), 0, isClosed);
     if (!shown.window) return;
     host->AddDialogWindow(shown.window);
     if (page == PageFootstepCreation && FootstepKeys()) host->AddKeyTable(shown.window, FootstepKeys());

@@ -6,7 +6,7 @@
 namespace kavel {
 
 bool IsPageShown(MotionPage page);
-void ShowPage(MotionPage page);  // unless it is there
+void ShowPage(MotionPage page);    // unless it is there
 void RemovePage(MotionPage page);  // if it is there
 
 }  // namespace kavel

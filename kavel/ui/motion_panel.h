@@ -1,5 +1,5 @@
-// The motion panel's pages. One set exists at a time. It shows and edits the rig that the host has its user edit,
-// and no other: who that is, is said here alone.
+// The motion panel's pages. One set exists at a time. It shows and edits the rig that the host has its user
+// edit, and no other: who that is, is said here alone.
 #pragma once
 
 #include "platform/host/core/core_interface.h"
@@ -43,7 +43,7 @@ struct MotionPanel {
     };
 
     IObjParam* panelInterface = nullptr;  // null when no panel is shown
-    KavMaster* panelMaster = nullptr;     // the rig of all pages, from its BeginEditParams to its EndEditParams
+    KavMaster* panelMaster = nullptr;  // the rig of all pages, from its BeginEditParams to its EndEditParams
     Page pages[MotionPageCount];
     int footstepsSelected = 0;   // the footsteps node is the selection
     int beginKindOverride = -1;  // kinds set by who changes the selection himself, for one use

@@ -1,5 +1,5 @@
-// Shows where a rig stands in the scene, and takes another place and turn. What is set goes the way of a drag of
-// the whole rig.
+// Shows where a rig stands in the scene, and takes another place and turn. What is set goes the way of a drag
+// of the whole rig.
 #include "kavel/ui/move_all_dialog.h"
 
 #include <cmath>
@@ -59,7 +59,8 @@ float TurnOf(const Matrix3& world) {
 bool MayMove(KavMaster& master) {
     constexpr int OTHER_MOTION = ModeFigure | ModeMotionFlow | ModeInPlace | ModeInPlaceX | ModeInPlaceY;
     const SkeletonRecord* record = master.records.record;
-    return record && !record->layerBelow && !record->talentFigMode && !(master.GetActiveModes() & OTHER_MOTION);
+    return record && !record->layerBelow && !record->talentFigMode &&
+           !(master.GetActiveModes() & OTHER_MOTION);
 }
 
 void SetUp(HWND window) {
@@ -111,9 +112,7 @@ LRESULT MoveAllDialogProc(HWND window, unsigned message, WPARAM wParam, LPARAM l
             if (master->CollapseMoveAllMode(1))
                 ShowPromptString(text::PlacementWentIntoKeys, GetCOREInterface(), true);
             return 1;
-        case WM_CLOSE:
-            DestroyWindow(window);
-            return 1;
+        case WM_CLOSE: DestroyWindow(window); return 1;
         case WM_DESTROY:
             floater.place.Close(window);
             CloseMoveAllDialog(false);
@@ -155,8 +154,7 @@ void UpdateMoveAllDialog(KavMaster& master) {
     const char* name = master.GetRootName();
     SetWindowText(window, LoadResourceText(text::MoveAllOf, name ? name : "").c_str());
     const bool mayMove = MayMove(master);
-    for (const Spinner& spinner : SPINNERS)
-        EnableControl(window, spinner.id, mayMove);
+    for (const Spinner& spinner : SPINNERS) EnableControl(window, spinner.id, mayMove);
     EnableControl(window, CollapseButton, CanCollapseMoveAll(master));
     if (!mayMove) {
         for (const Spinner& spinner : SPINNERS) ShowNoValue(window, spinner.id);

@@ -33,7 +33,8 @@ void ShowSpinner(PageWindow page, int control, double value);
 void ShowNoValue(PageWindow page, int spinner);  // blank
 float ReadSpinner(PageWindow page, int control);
 int ReadWholeSpinner(PageWindow page, int control);  // times and numbers
-// For dialogs that read their spinners when they close: a drag that the user gives up leaves the value as it was.
+// For dialogs that read their spinners when they close: a drag that the user gives up leaves the value as it
+// was.
 void RestoreAfterCancelledDrag(HWND dialog, unsigned message, WPARAM wParam);
 
 void EnableControl(PageWindow page, int control, bool on);

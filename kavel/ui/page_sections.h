@@ -1,5 +1,5 @@
-// Parts of a page, each under a line that opens and closes it. They stay as the user left them while the page is
-// away.
+// Parts of a page, each under a line that opens and closes it. They stay as the user left them while the page
+// is away.
 #pragma once
 
 #include <vector>

@@ -1,5 +1,5 @@
-// Which rig the motion panel shows, and with which pages. The host says when it begins and ends to edit a node of
-// a rig.
+// Which rig the motion panel shows, and with which pages. The host says when it begins and ends to edit a
+// node of a rig.
 #include <algorithm>
 #include <optional>
 #include <vector>
@@ -59,8 +59,8 @@ std::vector<MotionPage> PagesOf(const KavMaster& rig) {
     if (editsFootsteps)
         add({PageFootstepCreation, PageFootstepOperations, PageDynamics});
     else if (!rig.modes.mixerMode && !IsDrivenByMotionFlow(rig))
-        add({PageCOMTracks, PageEuler, PageTwistPoses, PageLinkModes, PageKeyInfo, PageKeyframingTools, PageCopyPaste,
-             PageLayers, PageMotionCapture, PageDynamics});
+        add({PageCOMTracks, PageEuler, PageTwistPoses, PageLinkModes, PageKeyInfo, PageKeyframingTools,
+             PageCopyPaste, PageLayers, PageMotionCapture, PageDynamics});
     return pages;
 }
 

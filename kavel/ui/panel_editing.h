@@ -13,8 +13,8 @@ void AddMotionPanelRollouts(KavMaster& rig);
 // them ends.
 void ShowRestoredRig(KavMaster& rig, bool hasOtherPages);
 
-// For a controller that isn't edited any more. It has no rig when the making of that was undone: then the rig that
-// the pages are of leaves them.
+// For a controller that isn't edited any more. It has no rig when the making of that was undone: then the rig
+// that the pages are of leaves them.
 void EndPanelOf(KavMaster* rig, IObjParam* ip, unsigned flags, Animatable* next);
 
 }  // namespace kavel

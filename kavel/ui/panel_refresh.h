@@ -1,7 +1,7 @@
-// What the motion panel, key dialogs and the workbench show follows the rigs by itself. Whatever may change it asks
-// for a refresh: a track that tells of a change, an undo record that is put, undo and redo, a redraw, another time or
-// selection, and what the user does on a page. One refresh answers them all, when the host delivers its messages:
-// before the user sees the windows or acts again.
+// What the motion panel, key dialogs and the workbench show follows the rigs by itself. Whatever may change
+// it asks for a refresh: a track that tells of a change, an undo record that is put, undo and redo, a redraw,
+// another time or selection, and what the user does on a page. One refresh answers them all, when the host
+// delivers its messages: before the user sees the windows or acts again.
 #pragma once
 
 namespace kavel {

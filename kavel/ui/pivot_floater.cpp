@@ -72,8 +72,8 @@ struct Hand {
     int links, digits;
 };
 
-// ---- Layout, in pixels of the window. Rows go up from the heel or wrist, digits are listed from the big toe or
-// thumb.
+// ---- Layout, in pixels of the window. Rows go up from the heel or wrist, digits are listed from the big toe
+// or thumb.
 
 class Layout {
   public:
@@ -104,12 +104,14 @@ class Layout {
         MoveWindow(GetDlgItem(window, button), x, y, size, size, 1);
     }
     void PutSole(int pivot, int x, int y) const { Put(SOLE_BUTTONS[pivot], x, y, SOLE_SIZE); }
-    void PutJoint(int digit, int joint, int x, int y) const { Put(DIGIT_BUTTONS[digit][joint], x, y, DIGIT_SIZE); }
+    void PutJoint(int digit, int joint, int x, int y) const {
+        Put(DIGIT_BUTTONS[digit][joint], x, y, DIGIT_SIZE);
+    }
 
     void PlaceFoot() const {
         const int middle = width / 2;
-        const std::array<int, 3> columns = hand.isLeft ? std::array{7, middle - 11, width - 29}
-                                                       : std::array{13, middle - 5, width - 23};
+        const std::array<int, 3> columns =
+            hand.isLeft ? std::array{7, middle - 11, width - 29} : std::array{13, middle - 5, width - 23};
         for (int i = 0; i < 3; ++i) {
             PutSole(1 + i, columns[i], rows[0]);
             PutSole(4 + i, columns[i], rows[2]);
@@ -117,7 +119,8 @@ class Layout {
         PutSole(0, hand.isLeft ? middle - 19 : middle + 3, rows[1]);
 
         const int left = hand.isLeft ? 7 : 8, right = left + width - 15, span = width - 14;
-        const int between = hand.digits > 2 ? std::max((span - DIGIT_SIZE * hand.digits) / (hand.digits - 1), 1) : 0;
+        const int between =
+            hand.digits > 2 ? std::max((span - DIGIT_SIZE * hand.digits) / (hand.digits - 1), 1) : 0;
         const int centre = span / 2 + left - 5;
         const int second = left + between + DIGIT_SIZE, last = right - DIGIT_SIZE;
         const int beforeLast = right - between - 2 * DIGIT_SIZE;
@@ -130,7 +133,8 @@ class Layout {
             const int column = hand.isLeft ? toe : hand.digits - 1 - toe;
             for (int joint = 0; joint < hand.links; ++joint) {
                 const int raised = toe == hand.digits - 1 ? 2 * std::min(joint, 2) : 0;
-                PutJoint(toe, joint, toes[hand.digits - 1][column], digitRow - joint * (gap + DIGIT_SIZE) - raised);
+                PutJoint(toe, joint, toes[hand.digits - 1][column],
+                         digitRow - joint * (gap + DIGIT_SIZE) - raised);
             }
         }
     }
@@ -208,8 +212,8 @@ bool IsPosedOtherwise(KavMaster& master) {
 // The key holds the limb about a pivot, whether another may be chosen or not.
 bool HasPivot(KavMaster& master, const Hand& hand, int part) {
     const LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, hand.limb);
-    return !IsPosedOtherwise(master) && !master.records.record->layerBelow && part == keyInfoSelection.selectedPart &&
-           !limb.holdFlag && IsHeld(limb.current);
+    return !IsPosedOtherwise(master) && !master.records.record->layerBelow &&
+           part == keyInfoSelection.selectedPart && !limb.holdFlag && IsHeld(limb.current);
 }
 
 void ShowButtons(const Floater& floater, const Hand& hand) {
@@ -266,18 +270,13 @@ LRESULT PivotFloaterProc(HWND window, unsigned message, WPARAM wParam, LPARAM) {
             floater.place.Open(window);
             PivotFloater::Update(true);
             return 1;
-        case WM_COMMAND:
-            Press(floater, LOWORD(wParam));
-            return 1;
-        case WM_CLOSE:
-            DestroyWindow(window);
-            return 1;
+        case WM_COMMAND: Press(floater, LOWORD(wParam)); return 1;
+        case WM_CLOSE: DestroyWindow(window); return 1;
         case WM_DESTROY:
             floater.place.Close(window);
             PivotFloater::Close(false);
             return 0;
-        default:
-            return 0;
+        default: return 0;
     }
 }
 

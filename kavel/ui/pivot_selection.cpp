@@ -79,8 +79,8 @@ Ball MakeBall() {
         const float height = TILT * float(ring - 1);
         for (int i = 0; i < AROUND; ++i) {
             const float angle = 2 * PI * float(i) / AROUND;
-            ball.rings[ring][i] =
-                RADIUS * Point3(std::cos(height) * std::cos(angle), std::cos(height) * std::sin(angle), std::sin(height));
+            ball.rings[ring][i] = RADIUS * Point3(std::cos(height) * std::cos(angle),
+                                                  std::cos(height) * std::sin(angle), std::sin(height));
         }
     }
     return ball;
@@ -116,8 +116,8 @@ void DrawBall(GraphicsWindow& window) {
 
 bool AreMarkersOf(const KavSlaveControl& control) {
     const KavMaster* master = control.master;
-    return master && master->records.record && control.part >= 0 && master->ik.selectedPivot.limb == control.part &&
-           master->ik.selectedPivot.index == control.link;
+    return master && master->records.record && control.part >= 0 &&
+           master->ik.selectedPivot.limb == control.part && master->ik.selectedPivot.index == control.link;
 }
 
 // With the place of each marker in the scene.
@@ -208,7 +208,8 @@ class SelectPivotCMode : public CommandMode {
     int HitPivot(HWND window, IPoint2 at) const;
     // Still at the time that it was started at, and with its hand or foot.
     bool IsValid() const {
-        return Master() && GetCOREInterface()->GetTime() == time && FindSelectedPivotLimb(*Master()).part >= 0;
+        return Master() && GetCOREInterface()->GetTime() == time &&
+               FindSelectedPivotLimb(*Master()).part >= 0;
     }
 
     WeakReference master;
@@ -270,7 +271,8 @@ int SelectPivotMouseProc::proc(HWND window, int message, int point, int, IPoint2
     }
     const int pivot = mode.HitPivot(window, at);
     if (message == MOUSE_FREEMOVE)
-        SetCursor(host->HostCursor(pivot >= 0 ? Interface::CURSOR_OVER_ITEM : Interface::CURSOR_OVER_NOTHING));
+        SetCursor(
+            host->HostCursor(pivot >= 0 ? Interface::CURSOR_OVER_ITEM : Interface::CURSOR_OVER_NOTHING));
     else if (pivot >= 0)
         SetLimbPivotAt(*master, host->GetTime(), LimbOf(master->ik.selectedPivot.limb), pivot, true);
     return 1;
@@ -293,7 +295,8 @@ int GetPivotPositions(KavMaster& master, int part, Point3 (&positions)[MAX_PIVOT
 }
 
 int GetDigitPivotIndex(KavMaster& master, int limb, int digit, int joint) {
-    return master.records.record ? IndexOf(GetDigitPivots(*master.records.record, limb), {digit, joint + 1}) : -1;
+    return master.records.record ? IndexOf(GetDigitPivots(*master.records.record, limb), {digit, joint + 1})
+                                 : -1;
 }
 
 int GetPivotIndex(KavMaster& master, int limb, const LimbKeyRecord& key) {

@@ -28,8 +28,8 @@ bool StartPivotSelection(KavMaster& master);  // false when no hand or foot is s
 bool IsPivotSelectionActive();
 void EndPivotSelection();  // when that mode is current
 
-// The markers around the hand or foot that is chosen, when it is this controller's. Returns the pivot that was
-// hit, or -1.
+// The markers around the hand or foot that is chosen, when it is this controller's. Returns the pivot that
+// was hit, or -1.
 int DisplayPivotMarkers(KavSlaveControl& control, int t, INode* node, ViewExp* view, bool hitTest);
 void GetPivotMarkersBox(KavSlaveControl& control, Box3& box);
 

@@ -59,7 +59,8 @@ struct Playback {
     std::vector<WeakReference> living;  // the same: a message may delete them
 
     bool GoesOn() const {
-        return isRunning && std::all_of(living.begin(), living.end(), [](const auto& rig) { return rig.Get(); });
+        return isRunning &&
+               std::all_of(living.begin(), living.end(), [](const auto& rig) { return rig.Get(); });
     }
 };
 
@@ -95,7 +96,8 @@ void PlayEachFrame(PlaybackPicture& picture, Interval range) {
         t += GetTicksPerFrame();
         if (t > range.End()) t = range.Start();
         if (!GetCOREInterface()->RunMessages()) return;
-        while (GetPlayback().isRunning && ClockMs() < due) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        while (GetPlayback().isRunning && ClockMs() < due)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
 }
 

@@ -3,7 +3,7 @@
 
 namespace kavel {
 
-void RunRealTimePlayback();  // until it is stopped, or a rig goes
+void RunRealTimePlayback();   // until it is stopped, or a rig goes
 void StopRealTimePlayback();  // when it runs: the scene then has the time that was shown last
 bool IsRealTimePlaybackRunning();
 

@@ -53,12 +53,12 @@ class Projection {
 
     void Line(const ViewPoint& from, const ViewPoint& to) const {
         float first = 0, last = 1;  // the part of it that is seen
-        for (const auto& [a, b] : std::initializer_list<std::pair<float, float>>{
-                 {from.w - NEAREST, to.w - NEAREST},
-                 {from.w + from.x, to.w + to.x},
-                 {from.w - from.x, to.w - to.x},
-                 {from.w + from.y, to.w + to.y},
-                 {from.w - from.y, to.w - to.y}}) {
+        for (const auto& [a, b] :
+             std::initializer_list<std::pair<float, float>>{{from.w - NEAREST, to.w - NEAREST},
+                                                            {from.w + from.x, to.w + to.x},
+                                                            {from.w - from.x, to.w - to.x},
+                                                            {from.w + from.y, to.w + to.y},
+                                                            {from.w - from.y, to.w - to.y}}) {
             if (a < 0 && b < 0) return;
             if (a < 0) first = std::max(first, a / (a - b));
             if (b < 0) last = std::min(last, a / (a - b));
@@ -82,7 +82,8 @@ class Projection {
     POINT Pixel(const ViewPoint& from, const ViewPoint& to, float fraction) const {
         const auto between = [fraction](float a, float b) { return a + (b - a) * fraction; };
         const float w = between(from.w, to.w);
-        return {int((between(from.x, to.x) / w + 1) * halfWidth), int((1 - between(from.y, to.y) / w) * halfHeight)};
+        return {int((between(from.x, to.x) / w + 1) * halfWidth),
+                int((1 - between(from.y, to.y) / w) * halfHeight)};
     }
 
     HDC dc;
@@ -110,7 +111,8 @@ HeadMesh MakeHeadMesh() {
     constexpr Point3 CENTRE(0.63f, 0.1f, 0), REACH(0.33f, 0.385f, 0.34f);
     const auto onHead = [&](float height, float angle) {
         const float radius = std::sqrt(1 - height * height);
-        return CENTRE + Point3(REACH.x * height, REACH.y * radius * std::cos(angle), REACH.z * radius * std::sin(angle));
+        return CENTRE + Point3(REACH.x * height, REACH.y * radius * std::cos(angle),
+                               REACH.z * radius * std::sin(angle));
     };
     constexpr float PI = std::numbers::pi_v<float>;
     for (int ring = 0; ring < RINGS; ++ring)
@@ -125,7 +127,8 @@ HeadMesh MakeHeadMesh() {
         mesh.triangles.push_back({{BOTTOM, next, i}, {true, true, true}});
         for (int ring = 0; ring < last; ring += AROUND) {
             mesh.triangles.push_back({{ring + i, ring + next, ring + AROUND + next}, {true, true, false}});
-            mesh.triangles.push_back({{ring + i, ring + AROUND + next, ring + AROUND + i}, {false, true, true}});
+            mesh.triangles.push_back(
+                {{ring + i, ring + AROUND + next, ring + AROUND + i}, {false, true, true}});
         }
         mesh.triangles.push_back({{TOP, last + i, last + next}, {true, true, true}});
     }
@@ -163,7 +166,9 @@ void DrawLink(const Projection& projection, const SkeletonRecord& record, int pa
     Matrix3 frame;
     MatrixToHostMatrix3(drawn, frame);
     frame = frame * rigFrame;
-    const auto line = [&](const Point3& from, const Point3& to) { projection.Line(from * frame, to * frame); };
+    const auto line = [&](const Point3& from, const Point3& to) {
+        projection.Line(from * frame, to * frame);
+    };
     if (part == part::Head) return DrawHead(projection, frame);
     if (IsPropPartId(part)) return line(Point3(0, 0, 0), Point3(0, 0, -1));
     if (!IsLegGroupPartId(part) || GetPartLinkRole(record, part, link) != EndLink)

@@ -1,5 +1,5 @@
-// A picture of rigs as lines on the ground, which costs a fraction of a redraw of the viewport. It lies over the
-// viewport until that draws itself again.
+// A picture of rigs as lines on the ground, which costs a fraction of a redraw of the viewport. It lies over
+// the viewport until that draws itself again.
 #pragma once
 
 #include <vector>

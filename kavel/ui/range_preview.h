@@ -20,8 +20,8 @@ class RangePreview {
   public:
     void Begin(Interval range, KavMaster& rig);
     void End();
-    bool IsPlaying() const;                 // begun, or the host plays anyway
-    bool HasStopped() const;                // begun, but the user stopped the host's playback
+    bool IsPlaying() const;   // begun, or the host plays anyway
+    bool HasStopped() const;  // begun, but the user stopped the host's playback
     // These begin a preview anew that plays. What the user plays himself goes on as it is.
     void RestartWithRange(Interval range);
     void SetSpeed(int code);

@@ -13,10 +13,10 @@ bool IsSpinnerDragged();  // only one can be at a time
 
 // In the order in which they run. Any may be missing.
 struct SpinnerEdit {
-    std::function<void()> save = {};    // before the first change: puts the undo record, or keeps what has none
-    std::function<void()> change = {};  // takes the value, also while the user drags
-    std::function<void()> finish = {};  // takes what is worth the time only once
-    int undoText = 0;                   // of the step; 0: there is none
+    std::function<void()> save = {};  // before the first change: puts the undo record, or keeps what has none
+    std::function<void()> change = {};   // takes the value, also while the user drags
+    std::function<void()> finish = {};   // takes what is worth the time only once
+    int undoText = 0;                    // of the step; 0: there is none
     std::function<void()> restore = {};  // brings back what has no undo record, when the drag was given up
     std::function<void()> show = {};     // what came out of it, in any case
 };

@@ -25,7 +25,7 @@ namespace {
 struct IconList {
     const char* file;
     int width, height, count;
-    int strip, masks;  // 0: the resource library has none
+    int strip, masks;             // 0: the resource library has none
     HIMAGELIST images = nullptr;  // made on first use
 };
 

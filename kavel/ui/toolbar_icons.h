@@ -1,5 +1,5 @@
-// The images on the buttons of pages and windows. The host may have icon files for them; what it hasn't got comes
-// from the resource library.
+// The images on the buttons of pages and windows. The host may have icon files for them; what it hasn't got
+// comes from the resource library.
 #pragma once
 
 #include "platform/windows/handles.h"

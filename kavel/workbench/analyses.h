@@ -1,5 +1,5 @@
-// What finds suspect moments in a track. An analysis runs once and then goes to the track's curve handler, which
-// owns it and draws its marks over the curve; fixers and analysis files read them there.
+// What finds suspect moments in a track. An analysis runs once and then goes to the track's curve handler,
+// which owns it and draws its marks over the curve; fixers and analysis files read them there.
 //
 //     auto spikes = std::make_unique<SpikeDetector>(3.0f);
 //     spikes->Analyze(track, range);
@@ -21,8 +21,8 @@ struct KneeWobbleSearch;
 struct LimbRecord;
 struct QuatTime;
 
-// The marks, which are times in order, and which of them the user selected. By itself it finds nothing: one that
-// was read from a file, or kept by undo.
+// The marks, which are times in order, and which of them the user selected. By itself it finds nothing: one
+// that was read from a file, or kept by undo.
 class OurBaseAnalysis {
   public:
     OurBaseAnalysis() = default;

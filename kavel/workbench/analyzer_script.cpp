@@ -55,7 +55,8 @@ class Analyzer : public IAnalyzer {
         });
     }
     void DoSpikeDetectorAnalysis(NodeTab& nodes, Interval range, float deviation) override {
-        AnalyzeTracks(nodes, range, [=](KavSlaveControl&) { return std::make_unique<SpikeDetector>(deviation); });
+        AnalyzeTracks(nodes, range,
+                      [=](KavSlaveControl&) { return std::make_unique<SpikeDetector>(deviation); });
     }
     void DoKneeWobbleAnalysis(NodeTab& nodes, Interval range, float frames, float fluctuation) override {
         AnalyzeTracks(nodes, range, [=](KavSlaveControl&) {
@@ -144,12 +145,8 @@ int Analyzer::Dispatch(int function, int, Value& result, Values& p) {
             break;
         case 1: DoSpikeDetectorAnalysis(p[0].nodes, p[1].range, p[2].real); break;
         case 2: result.times = GetResults(p[0].node); break;
-        case 3:
-            result.number = LoadAnalysisFile(p[0].text.c_str());
-            break;
-        case 4:
-            result.number = SaveAnalysisFile(p[0].nodes, p[1].text.c_str());
-            break;
+        case 3: result.number = LoadAnalysisFile(p[0].text.c_str()); break;
+        case 4: result.number = SaveAnalysisFile(p[0].nodes, p[1].text.c_str()); break;
         case 5: ClearAnalysisResults(); break;
         case 6: DoKneeWobbleAnalysis(p[0].nodes, p[1].range, p[2].real, p[3].real); break;
         case 7: DoKneeExtensionAnalysis(p[0].nodes, p[1].range, p[2].real); break;
@@ -173,7 +170,8 @@ bool Analyzer::SaveAnalysisFile(NodeTab& nodes, const char* fileName) {
     std::vector<NamedMarks> tracks;
     for (KavSlaveControl* track : CollectTracksOfNodes(nodes)) {
         const OurBaseAnalysis* analysis = track->curveHandler->GetAnalysisResult();
-        tracks.push_back({GetAnalysisTrackName(*track), analysis ? analysis->GetResults() : std::vector<int>()});
+        tracks.push_back(
+            {GetAnalysisTrackName(*track), analysis ? analysis->GetResults() : std::vector<int>()});
     }
     if (tracks.empty()) return false;
     const bool isSaved = WriteAnalysisFile(fileName, tracks);

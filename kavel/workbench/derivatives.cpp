@@ -26,8 +26,8 @@ void DerivativeCalculator<Samples>::Calculate(KavSlaveControl& track, INode* ref
 }
 
 template <class Samples>
-void DerivativeCalculator<Samples>::CalculateKeySpan(KavSlaveControl& track, INode* reference, bool selectedOnly,
-                                                     int samplesPerFrame) {
+void DerivativeCalculator<Samples>::CalculateKeySpan(KavSlaveControl& track, INode* reference,
+                                                     bool selectedOnly, int samplesPerFrame) {
     constexpr int kKeysAround = 3;
     if (track.NumKeys() < 2) {
         samples = Samples();

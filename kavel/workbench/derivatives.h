@@ -1,5 +1,5 @@
-// How fast a track moves, how that changes, and how the change does: what speed, acceleration and jerk curves show,
-// and what noise is found by. In degrees or units of length for each frame.
+// How fast a track moves, how that changes, and how the change does: what speed, acceleration and jerk curves
+// show, and what noise is found by. In degrees or units of length for each frame.
 #pragma once
 
 #include <vector>

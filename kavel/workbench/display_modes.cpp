@@ -32,15 +32,15 @@ void Toggle(bool& mode) {
 void ShowAnglesAnew() {
     ForEachTrack([](TVCurveHandler& handler) {
         TVBaseCurve* curve = handler.GetCurve();
-        if (curve && curve->GetCurveType() == ROTATION_CURVE && handler.state != SAMPLES_STALE) curve->RebuildSamples();
+        if (curve && curve->GetCurveType() == ROTATION_CURVE && handler.state != SAMPLES_STALE)
+            curve->RebuildSamples();
     });
 }
 
 void SetPositionSpace(PositionSpace space, PositionReferenceMode mode) {
     curveDisplay.positionSpace = space;
-    ForEachTrack([mode](TVCurveHandler& handler) {
-        handler.SetReferenceSpace(mode, curveDisplay.ReferenceNode());
-    });
+    ForEachTrack(
+        [mode](TVCurveHandler& handler) { handler.SetReferenceSpace(mode, curveDisplay.ReferenceNode()); });
 }
 
 // Any of them changes the option that they share.

@@ -1,5 +1,5 @@
-// The commands that choose what the curves of all rigs show. Toolbar, actions and scripts share them; the modes stand in
-// curve_display.h. They work without the window, which hears of each change.
+// The commands that choose what the curves of all rigs show. Toolbar, actions and scripts share them; the
+// modes stand in curve_display.h. They work without the window, which hears of each change.
 #pragma once
 
 class INode;

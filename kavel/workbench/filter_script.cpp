@@ -17,9 +17,10 @@ namespace kavel {
 namespace {
 
 constexpr FPParameter kNodes{"nodeTab", ParamType::NodeTableByReference}, kWidth{"width", ParamType::Int},
-    kDamping{"damping", ParamType::Float}, kRange{"range", ParamType::Range}, kEnable{"enable", ParamType::OnOff},
-    kPerFrame{"perFrame", ParamType::OnOff}, kDelete{"delete", ParamType::OnOff},
-    kControl{"controlToClone", ParamType::Controller}, kCheck{"checkForExistence", ParamType::OnOff};
+    kDamping{"damping", ParamType::Float}, kRange{"range", ParamType::Range},
+    kEnable{"enable", ParamType::OnOff}, kPerFrame{"perFrame", ParamType::OnOff},
+    kDelete{"delete", ParamType::OnOff}, kControl{"controlToClone", ParamType::Controller},
+    kCheck{"checkForExistence", ParamType::OnOff};
 
 class Filter : public IFilter {
   public:
@@ -48,8 +49,8 @@ class Filter : public IFilter {
         Smooth(nodes, Smoothing::PositionBoosting, width, damping, range);
     }
 
-    void keyReduction(NodeTab& nodes, float tolerance, int keySpacing, float COMTolerance, float COMKeySpacing,
-                      Interval range) override {
+    void keyReduction(NodeTab& nodes, float tolerance, int keySpacing, float COMTolerance,
+                      float COMKeySpacing, Interval range) override {
         KeyReducerFilter reducer;
         reducer.tolerance = tolerance;
         reducer.keySpacing = keySpacing;
@@ -98,7 +99,8 @@ class Filter : public IFilter {
     }
 
   private:
-    static void Smooth(const NodeTab& nodes, Smoothing kind, int width, float damping, const Interval& range) {
+    static void Smooth(const NodeTab& nodes, Smoothing kind, int width, float damping,
+                       const Interval& range) {
         FilterTracks(*MakeSmoothingFilter(kind, width, damping, FilteredValues::Own),
                      CollectTracksToChange(nodes), &range);
     }
@@ -242,9 +244,7 @@ int Filter::Dispatch(int function, int, Value&, Values& p) {
         case 4: posSmoothing(nodes, p[1].number, p[2].real, p[3].range); break;
         case 5: posBlurring(nodes, p[1].number, p[2].real, p[3].range); break;
         case 6: posBoosting(nodes, p[1].number, p[2].real, p[3].range); break;
-        case 7:
-            keyReduction(nodes, p[1].real, p[2].number, p[3].real, float(p[4].number), p[5].range);
-            break;
+        case 7: keyReduction(nodes, p[1].real, p[2].number, p[3].real, float(p[4].number), p[5].range); break;
         case 8: keyPerFrame(nodes); break;
         case 9: enablePosSubAnim(nodes, p[1].number); break;
         case 10: enableRotSubAnim(nodes, p[1].number); break;

@@ -61,8 +61,8 @@ std::vector<Interval> ExpandFrameList(std::vector<int> marks, int half) {
     return intervals;
 }
 
-// An interval widened by whole frames, so that it reaches the keys around it: these are written too when no key lies
-// at its ends.
+// An interval widened by whole frames, so that it reaches the keys around it: these are written too when no
+// key lies at its ends.
 Interval ReachKeys(const Interval& interval, const std::vector<int>& keys) {
     const int frame = GetTicksPerFrame();
     const auto roundUp = [frame](int ticks) { return (std::max(ticks, 0) + frame - 1) / frame * frame; };
@@ -74,8 +74,8 @@ Interval ReachKeys(const Interval& interval, const std::vector<int>& keys) {
                     interval.End() + roundUp(last - interval.End()));
 }
 
-// Towards the keys before and behind what is written, which stay, the motion goes over into what it was: it would jump
-// there.
+// Towards the keys before and behind what is written, which stay, the motion goes over into what it was: it
+// would jump there.
 template <class Samples>
 void GoOverAtEnds(const Samples& former, Samples& filtered, KavSlaveControl& track, const Interval& written,
                   int width) {
@@ -90,7 +90,8 @@ void GoOverAtEnds(const Samples& former, Samples& filtered, KavSlaveControl& tra
         if (first != keys.begin()) share = std::min(share, float(t - *(first - 1)) / whole);
         if (behind != keys.end()) share = std::min(share, float(*behind - t) / whole);
         if (share < 1)
-            filtered.samples[i] = SampleBetween(former.GetSampleAtTime(t), filtered.samples[i], std::max(share, 0.0f));
+            filtered.samples[i] =
+                SampleBetween(former.GetSampleAtTime(t), filtered.samples[i], std::max(share, 0.0f));
     }
 }
 
@@ -102,7 +103,8 @@ void WriteFiltered(Samples samples, KavSlaveControl& track, INode* reference, co
     const int first = int(std::floor(written.Start() / frame)), last = int(std::ceil(written.End() / frame));
     for (int start = first; start <= last; start += kPiece) {
         if (last - first > kPiece) ShowRepairProgress(float(start - first) / float(last - first));
-        samples.WriteKeysInIntervals(track, reference, {Interval(start, std::min(start + kPiece - 1, last))}, false);
+        samples.WriteKeysInIntervals(track, reference, {Interval(start, std::min(start + kPiece - 1, last))},
+                                     false);
     }
 }
 
@@ -223,7 +225,8 @@ void BasicQuatFilter::Rewrite(KavSlaveControl& track, Interval sampled, const In
     WriteFiltered(std::move(filtered), track, parent, written);
 }
 
-void AdaptiveGaussianQuatFilter::AdaptWeights(int i, const std::vector<Quat>& path, std::vector<float>& weights) const {
+void AdaptiveGaussianQuatFilter::AdaptWeights(int i, const std::vector<Quat>& path,
+                                              std::vector<float>& weights) const {
     const int width = int(weights.size());
     // From the first of them on: a steady turn then has its middle in sample i.
     const Quat first = PlaceOnWay(path, i - width / 2);
@@ -304,12 +307,9 @@ std::unique_ptr<BaseFilter> MakeSmoothingFilter(Smoothing kind, int width, float
                 std::make_unique<AdaptiveGaussianQuatFilter>(
                     withKernel(std::make_unique<NonLinearQuatFilterCalculator>(), SetBinomialKernel, 1)),
                 positions(SetBinomialKernel, 1, FilteredValues::Own));
-        case Smoothing::PositionSmoothing:
-            return positions(SetSmoothingKernel, damping, values);
-        case Smoothing::PositionBlurring:
-            return positions(SetBinomialKernel, damping, values);
-        case Smoothing::PositionBoosting:
-            return positions(SetBoostingKernel, damping, values);
+        case Smoothing::PositionSmoothing: return positions(SetSmoothingKernel, damping, values);
+        case Smoothing::PositionBlurring: return positions(SetBinomialKernel, damping, values);
+        case Smoothing::PositionBoosting: return positions(SetBoostingKernel, damping, values);
         case Smoothing::Count: break;
     }
     return nullptr;

@@ -3,8 +3,8 @@
 //     auto filter = MakeSmoothingFilter(Smoothing::AngleBlurring, 5, 1);
 //     filter->Filter(track, range);
 //
-// Callers open the hold. A filter changes keys that are there, sets none, and leaves a track with too few of them
-// alone.
+// Callers open the hold. A filter changes keys that are there, sets none, and leaves a track with too few of
+// them alone.
 #pragma once
 
 #include <memory>
@@ -35,7 +35,8 @@ class BaseFilter : public BaseFixer {
 // One that samples the track for each frame, without its extra tracks, and lets a calculator work on that.
 class BasicFilter : public BaseFilter {
   public:
-    explicit BasicFilter(std::unique_ptr<BasicFilterCalculator> calculator) : calculator(std::move(calculator)) {}
+    explicit BasicFilter(std::unique_ptr<BasicFilterCalculator> calculator)
+        : calculator(std::move(calculator)) {}
 
     bool Fix(KavSlaveControl& track, const std::vector<int>& marks) override;
     bool Filter(KavSlaveControl& track, const Interval& range) override;
@@ -66,7 +67,8 @@ class NonLinearQuatFilter : public BasicQuatFilter {
     virtual void AdaptWeights(int i, const std::vector<Quat>& path, std::vector<float>& weights) const {}
 };
 
-// What lies far from the middle one of the samples counts less, so that a spike doesn't pull its neighbours along.
+// What lies far from the middle one of the samples counts less, so that a spike doesn't pull its neighbours
+// along.
 class AdaptiveGaussianQuatFilter : public NonLinearQuatFilter {
   public:
     using NonLinearQuatFilter::NonLinearQuatFilter;
@@ -104,7 +106,9 @@ class AngleFilter : public BaseFilter {
     bool Fix(KavSlaveControl& track, const std::vector<int>& marks) override {
         return For(track).Fix(track, marks);
     }
-    bool Filter(KavSlaveControl& track, const Interval& range) override { return For(track).Filter(track, range); }
+    bool Filter(KavSlaveControl& track, const Interval& range) override {
+        return For(track).Filter(track, range);
+    }
     bool FilterTrack(KavSlaveControl& track, bool selectedOnly) override {
         return For(track).FilterTrack(track, selectedOnly);
     }

@@ -9,7 +9,8 @@ class KavMaster;
 class LayersCopy;
 struct SkeletonRecord;
 
-// Before a copy of the rig's record is posed: it reaches from what carries the rig to what its limbs follow then.
+// Before a copy of the rig's record is posed: it reaches from what carries the rig to what its limbs follow
+// then.
 void FollowNodesAt(KavMaster& master, int time, SkeletonRecord& copy);
 
 // Keys the parts from their first key to their last one. The copy starts as the rig's record with all its

@@ -86,7 +86,8 @@ void KeyReducerFilter::Run(const std::vector<KavSlaveControl*>& tracks, const In
         while (!left.empty()) {
             KavMaster* master = left.front()->master;
             const auto others = std::stable_partition(
-                left.begin(), left.end(), [master](const KavSlaveControl* track) { return track->master == master; });
+                left.begin(), left.end(),
+                [master](const KavSlaveControl* track) { return track->master == master; });
             const std::vector<KavSlaveControl*> own(left.begin(), others);
             left.erase(left.begin(), others);
             if (MayEditKeys(*own.front())) ReduceRig(*master, own, range);

@@ -42,7 +42,8 @@ std::vector<int> KeysAround(KavSlaveControl& track, const std::vector<int>& mark
 bool RemoveKeysFixer::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
     if (marks.empty() || !track.master) return false;
     const OurBaseAnalysis* analysis = track.curveHandler->GetAnalysisResult();
-    const std::vector<int> allMarks = analysis && !analysis->GetResults().empty() ? analysis->GetResults() : marks;
+    const std::vector<int> allMarks =
+        analysis && !analysis->GetResults().empty() ? analysis->GetResults() : marks;
     const bool isAlone = allMarks.size() == 1 && allMarks.front() == marks.front();
     std::vector<int> times =
         intervalWidth <= 0 || isAlone ? marks : KeysAround(track, marks, allMarks, intervalWidth);

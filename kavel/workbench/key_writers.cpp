@@ -150,8 +150,8 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
     SkeletonRecord& source = *former.current;
     const KeptPosture shown(record);
     LinkTrackSet linkTracks = LinkTrackBit(GetLinkTrackIndex(record, track.part, track.link, true));
-    // Where a limb is held, a key is one of all its links. Those that had fewer keys elsewhere would go another
-    // way there.
+    // Where a limb is held, a key is one of all its links. Those that had fewer keys elsewhere would go
+    // another way there.
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, track.part);
         limb && missing.size() > 1 && std::ranges::any_of(limb->keys.records, HoldsPlace))
         WidenToAllLimbLinks(record, track.part, &linkTracks);

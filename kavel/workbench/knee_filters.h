@@ -1,5 +1,5 @@
-// Repairs of a leg's keys. Both act on the calf's track alone, and leave a leg whose links have keys of their own as
-// it is. Marks come from the detectors of analyses.h.
+// Repairs of a leg's keys. Both act on the calf's track alone, and leave a leg whose links have keys of their
+// own as it is. Marks come from the detectors of analyses.h.
 #pragma once
 
 #include "kavel/workbench/analyses.h"

@@ -45,7 +45,8 @@ void NoiseAnalysis::Run(KavSlaveControl& track, const Interval* range, bool sele
     const float leastSpread =
         kIsRotation ? kLeastAngularSpread : kLeastSpread * GetLegLength(*track.master->records.record);
     std::vector<int> times;
-    for (const int i : FindOutliers(calculator.GetDerivative(limits.noiseType), limits.deviation, leastSpread))
+    for (const int i :
+         FindOutliers(calculator.GetDerivative(limits.noiseType), limits.deviation, leastSpread))
         times.push_back(samples.start + i * samples.frameTicks);
     if constexpr (kIsRotation) Sift(times, samples);
     SetResults(times);

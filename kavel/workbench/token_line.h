@@ -1,4 +1,5 @@
-// Words of a text file, line by line. "#" and "//" begin a comment that ends with the line, "/*" one that ends with
+// Words of a text file, line by line. "#" and "//" begin a comment that ends with the line, "/*" one that
+// ends with
 // "*/". Blanks part words; in double quotes they belong to one.
 #pragma once
 
@@ -19,8 +20,8 @@ class CTokenLine {
     bool GetInt(int i, int& value) const;  // false when the word is no number
     std::string JoinTokens() const;        // with single blanks
 
-    // The line as it stands; empty within a comment that began earlier. What looks like a comment may be a name:
-    // then nothing of it counts.
+    // The line as it stands; empty within a comment that began earlier. What looks like a comment may be a
+    // name: then nothing of it counts.
     const std::string& GetText() const { return text; }
     void TakeText() { isInComment = false; }
 

@@ -85,14 +85,16 @@ void FilterTracks(BaseFilter& filter, const std::vector<KavSlaveControl*>& track
     RepairRun run(text::FilterTracks, tracks.size());
     std::vector<KavSlaveControl*> filtered;
     for (KavSlaveControl* track : tracks) {
-        if (range ? filter.Filter(*track, *range) : filter.FilterTrack(*track, false)) filtered.push_back(track);
+        if (range ? filter.Filter(*track, *range) : filter.FilterTrack(*track, false))
+            filtered.push_back(track);
         track->curveHandler->CreateGhostCurves();
         run.TrackDone();
     }
     SettleRigsOf(filtered);
 }
 
-void ReduceTracks(KeyReducerFilter& reducer, const std::vector<KavSlaveControl*>& tracks, const Interval* range) {
+void ReduceTracks(KeyReducerFilter& reducer, const std::vector<KavSlaveControl*>& tracks,
+                  const Interval* range) {
     if (tracks.empty()) return;
     const RepairRun run(text::FilterTracks, tracks.size());
     range ? reducer.ReduceRange(tracks, *range) : reducer.ReduceAll(tracks);

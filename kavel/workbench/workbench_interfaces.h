@@ -1,7 +1,8 @@
-// The workbench for scripts and other plug-ins: four published interfaces, each a global of its name. Other plug-ins
-// find them by id among the host's core interfaces and call their members.
+// The workbench for scripts and other plug-ins: four published interfaces, each a global of its name. Other
+// plug-ins find them by id among the host's core interfaces and call their members.
 //
-// Nodes stand for the tracks that they have, a centre of mass for three. What belongs to no rig is passed over.
+// Nodes stand for the tracks that they have, a centre of mass for three. What belongs to no rig is passed
+// over.
 #pragma once
 
 #include <vector>
@@ -65,8 +66,8 @@ class IWorkBench2 : public IWorkBench {
 class IAnalyzer : public FPStaticInterface {
   public:
     using FPStaticInterface::FPStaticInterface;
-    virtual void DoNoiseDetectorAnalysis(NodeTab& nodes, Interval range, float deviation, int angular, int noiseType,
-                                         INode* parentNode) = 0;
+    virtual void DoNoiseDetectorAnalysis(NodeTab& nodes, Interval range, float deviation, int angular,
+                                         int noiseType, INode* parentNode) = 0;
     virtual void DoSpikeDetectorAnalysis(NodeTab& nodes, Interval range, float deviation) = 0;
     virtual void DoKneeWobbleAnalysis(NodeTab& nodes, Interval range, float frameThreshold,
                                       float fluctuationThreshold) = 0;

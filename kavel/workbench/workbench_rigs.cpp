@@ -153,7 +153,8 @@ void AddRigToWorkbench(KavMaster& master, bool quiet) {
     const bool isFirst = !known.holder;
     if (isFirst) {
         known.holder = std::make_unique<AnalyzeRefMaker>();
-        for (const int code : {NOTIFY_BEFORE_RESET, NOTIFY_BEFORE_NEW, NOTIFY_BEFORE_OPEN, NOTIFY_HOST_CLOSING})
+        for (const int code :
+             {NOTIFY_BEFORE_RESET, NOTIFY_BEFORE_NEW, NOTIFY_BEFORE_OPEN, NOTIFY_HOST_CLOSING})
             RegisterNotification(OnSceneReplaced, nullptr, code);
         for (KavMaster* rig : CollectSceneRigs()) HoldRig(*rig);
         ListenToRigs(ShowChangedRig);

@@ -53,9 +53,12 @@ HWND ActiveViewWindow() {
     return window;
 }
 
-bool CanUse(HWND window) { return IsWindowVisible(window) && IsWindowEnabled(window); }
+bool CanUse(HWND window) {
+    return IsWindowVisible(window) && IsWindowEnabled(window);
+}
 
-// A control of a dialog while the user acts on it: null when it is missing, hidden, disabled or of another kind.
+// A control of a dialog while the user acts on it: null when it is missing, hidden, disabled or of another
+// kind.
 template <class T>
 class UsedControl {
   public:
@@ -185,7 +188,9 @@ void HostUser::PressDelete() {
     ProcessMessages();
 }
 
-void HostUser::CancelProgress() { CancelProgressByUser(); }
+void HostUser::CancelProgress() {
+    CancelProgressByUser();
+}
 
 bool HostUser::Spin(HWND dialog, int id, std::vector<double> steps, bool accept) {
     ProcessMessages();
@@ -239,25 +244,39 @@ void HostUser::PickColour(std::vector<COLORREF> drag, bool accept) {
     Answers().colour = PreparedColour{std::move(drag), accept};
 }
 
-void HostUser::PickFolder(std::string path) { Answers().folder = std::move(path); }
+void HostUser::PickFolder(std::string path) {
+    Answers().folder = std::move(path);
+}
 
 void HostUser::PickAnimationFiles(std::vector<std::string> animations, std::string map) {
     Answers().animations = AnimationFileChoice{std::move(animations), std::move(map)};
 }
 
-void HostUser::AnswerOnce(int button, bool dontShowAgain) { Answers().box = PreparedBox{button, dontShowAgain}; }
+void HostUser::AnswerOnce(int button, bool dontShowAgain) {
+    Answers().box = PreparedBox{button, dontShowAgain};
+}
 
 void HostUser::Reset() {
     Answers() = {};
     EndAim();
 }
 
-bool TakePrepared(PreparedNodes& answer) { return TakeOnce(Answers().nodes, answer); }
+bool TakePrepared(PreparedNodes& answer) {
+    return TakeOnce(Answers().nodes, answer);
+}
 
-bool TakePrepared(PreparedColour& answer) { return TakeOnce(Answers().colour, answer); }
+bool TakePrepared(PreparedColour& answer) {
+    return TakeOnce(Answers().colour, answer);
+}
 
-bool TakePrepared(PreparedBox& answer) { return TakeOnce(Answers().box, answer); }
+bool TakePrepared(PreparedBox& answer) {
+    return TakeOnce(Answers().box, answer);
+}
 
-bool TakePrepared(AnimationFileChoice& answer) { return TakeOnce(Answers().animations, answer); }
+bool TakePrepared(AnimationFileChoice& answer) {
+    return TakeOnce(Answers().animations, answer);
+}
 
-bool TakePreparedFolder(std::string& answer) { return TakeOnce(Answers().folder, answer); }
+bool TakePreparedFolder(std::string& answer) {
+    return TakeOnce(Answers().folder, answer);
+}

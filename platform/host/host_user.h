@@ -1,6 +1,6 @@
-// A test plays the user: what `User` does for windows, this does for the host's controls, viewports and track view.
-// An action on something missing, hidden or disabled does nothing and answers false. Each one ends with the
-// delivery of the waiting messages.
+// A test plays the user: what `User` does for windows, this does for the host's controls, viewports and track
+// view. An action on something missing, hidden or disabled does nothing and answers false. Each one ends with
+// the delivery of the waiting messages.
 #pragma once
 
 #include <cstdint>
@@ -50,7 +50,8 @@ class HostUser {
     static int ClickCurve(Control* track, CurvePoint at, int flags);
     static void DragValues(Control* track, std::vector<float> deltas, bool accept = true);
     static void ScaleValues(Control* track, float origin, std::vector<float> scales, bool accept = true);
-    static bool DragTangent(Control* track, CurvePoint handle, std::vector<CurvePoint> to, bool accept = true);
+    static bool DragTangent(Control* track, CurvePoint handle, std::vector<CurvePoint> to,
+                            bool accept = true);
     // Numbers, or formulas over n, the present frame or value. An empty field stays as it is.
     static bool TypeKey(Control* track, std::string frame, std::string value);
     static bool SaveTrackPicture(Control* track, Interval range, bool curves, std::string path);

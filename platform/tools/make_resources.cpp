@@ -147,7 +147,8 @@ int main(int argc, char** argv) {
     for (const auto& [id, strip] : resources.strips)
         for (const auto& [image, names] : strip.images)
             if (const std::string error = CheckIcon(names, resources.shapes); !error.empty())
-                return Fail("strip " + std::to_string(id) + ", image " + std::to_string(image) + ": " + error);
+                return Fail("strip " + std::to_string(id) + ", image " + std::to_string(image) + ": " +
+                            error);
     if (!WriteFile(argv[1], joined)) return Fail(std::string(argv[1]) + ": cannot be written");
     return 0;
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int editId = 1001;  // of the edit field in a combo box
+constexpr int editId = 1001;   // of the edit field in a combo box
 constexpr int markWidth = 14;  // of the arrow that opens its list
 constexpr std::size_t standardLimit = 30000;
 
@@ -86,15 +86,9 @@ void PassOn(HWND window, ComboState& state, int notification) {
             state.current = -1;
             NotifyCommand(window, CBN_EDITUPDATE);
             break;
-        case EN_CHANGE:
-            NotifyCommand(window, CBN_EDITCHANGE);
-            break;
-        case EN_SETFOCUS:
-            NotifyCommand(window, CBN_SETFOCUS);
-            break;
-        case EN_KILLFOCUS:
-            NotifyCommand(window, CBN_KILLFOCUS);
-            break;
+        case EN_CHANGE: NotifyCommand(window, CBN_EDITCHANGE); break;
+        case EN_SETFOCUS: NotifyCommand(window, CBN_SETFOCUS); break;
+        case EN_KILLFOCUS: NotifyCommand(window, CBN_KILLFOCUS); break;
     }
 }
 
@@ -114,53 +108,38 @@ LRESULT HandleCombo(HWND window, ComboState& state, unsigned message, WPARAM wPa
             state.rows.clear();
             SetCurrent(window, state, -1);
             return 0;
-        case CB_GETCOUNT:
-            return static_cast<LRESULT>(state.rows.size());
-        case CB_GETCURSEL:
-            return state.current;
-        case CB_SETCURSEL:
-            SetCurrent(window, state, row);
-            return state.current;
-        case CB_GETLBTEXTLEN:
-            return state.Has(row) ? static_cast<LRESULT>(state.rows[row].size()) : CB_ERR;
+        case CB_GETCOUNT: return static_cast<LRESULT>(state.rows.size());
+        case CB_GETCURSEL: return state.current;
+        case CB_SETCURSEL: SetCurrent(window, state, row); return state.current;
+        case CB_GETLBTEXTLEN: return state.Has(row) ? static_cast<LRESULT>(state.rows[row].size()) : CB_ERR;
         case CB_GETLBTEXT:
             if (!state.Has(row)) return CB_ERR;
             std::strcpy(reinterpret_cast<char*>(lParam), state.rows[row].c_str());
             return static_cast<LRESULT>(state.rows[row].size());
-        case CB_SETITEMHEIGHT:
-            state.itemHeight = static_cast<int>(lParam);
-            return 0;
-        case CB_GETITEMHEIGHT:
-            return state.itemHeight;
-        case CB_LIMITTEXT:
-            return SendMessage(state.edit, EM_LIMITTEXT, wParam, 0);
+        case CB_SETITEMHEIGHT: state.itemHeight = static_cast<int>(lParam); return 0;
+        case CB_GETITEMHEIGHT: return state.itemHeight;
+        case CB_LIMITTEXT: return SendMessage(state.edit, EM_LIMITTEXT, wParam, 0);
         case CB_SETEDITSEL: {
             if (!state.edit) return CB_ERR;
             const int start = GET_X_LPARAM(lParam), end = GET_Y_LPARAM(lParam);
             SendMessage(state.edit, EM_SETSEL, static_cast<WPARAM>(start), end);
             return 1;
         }
-        case CB_GETEDITSEL:
-            return SendMessage(state.edit, EM_GETSEL, wParam, lParam);
-        case WM_SETTEXT:
-            return state.edit ? SendMessage(state.edit, message, wParam, lParam) : 1;
+        case CB_GETEDITSEL: return SendMessage(state.edit, EM_GETSEL, wParam, lParam);
+        case WM_SETTEXT: return state.edit ? SendMessage(state.edit, message, wParam, lParam) : 1;
         case WM_GETTEXT:
             if (state.edit) return SendMessage(state.edit, message, wParam, lParam);
             return CopyText(reinterpret_cast<char*>(lParam), static_cast<int>(wParam), state.CurrentText());
         case WM_COMMAND:
             if (lParam == reinterpret_cast<LPARAM>(state.edit)) PassOn(window, state, HIWORD(wParam));
             return 1;
-        case WM_CREATE:
-            KeepClosedHeight(window);
-            return 0;
+        case WM_CREATE: KeepClosedHeight(window); return 0;
         case WM_SIZE:
             KeepClosedHeight(window);
             if (auto record = FindWindowRecord(window))
                 MoveWindow(state.edit, 0, 0, record->width - markWidth, record->height, 1);
             return 0;
-        case WM_ENABLE:
-            EnableWindow(state.edit, static_cast<int>(wParam));
-            return 0;
+        case WM_ENABLE: EnableWindow(state.edit, static_cast<int>(wParam)); return 0;
         case WM_SETFOCUS:
             if (state.edit)
                 SetFocus(state.edit);
@@ -170,9 +149,7 @@ LRESULT HandleCombo(HWND window, ComboState& state, unsigned message, WPARAM wPa
         case WM_KILLFOCUS:
             if (!state.edit) NotifyCommand(window, CBN_KILLFOCUS);
             return 0;
-        case WM_LBUTTONDOWN:
-            SetFocus(window);
-            return 0;
+        case WM_LBUTTONDOWN: SetFocus(window); return 0;
         case WM_PAINT: {
             ControlPaint paint(window);
             const RECT& area = paint.area;
@@ -185,8 +162,7 @@ LRESULT HandleCombo(HWND window, ComboState& state, unsigned message, WPARAM wPa
                       isEnabled ? markColour : disabledColour);
             return 1;
         }
-        default:
-            return 0;
+        default: return 0;
     }
 }
 
@@ -197,12 +173,8 @@ LRESULT EditProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM lPara
     auto record = FindWindowRecord(window);
     if (!record) return 0;
     switch (message) {
-        case WM_SETTEXT:
-            state->start = state->end = 0;
-            return 0;
-        case EM_LIMITTEXT:
-            state->limit = wParam ? wParam : standardLimit;
-            return 0;
+        case WM_SETTEXT: state->start = state->end = 0; return 0;
+        case EM_LIMITTEXT: state->limit = wParam ? wParam : standardLimit; return 0;
         case EM_SETSEL: {  // start -1 clears the selection, end -1 is the end of the text
             const std::size_t size = record->text.size();
             if (static_cast<int>(wParam) < 0) {
@@ -226,23 +198,16 @@ LRESULT EditProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM lPara
         case WM_KEYDOWN:
             if (wParam == VK_DELETE) Erase(window, *state, false);
             return 0;
-        case WM_LBUTTONDOWN:
-            SetFocus(window);
-            return 0;
-        case WM_SETFOCUS:
-            NotifyCommand(window, EN_SETFOCUS);
-            return 0;
-        case WM_KILLFOCUS:
-            NotifyCommand(window, EN_KILLFOCUS);
-            return 0;
+        case WM_LBUTTONDOWN: SetFocus(window); return 0;
+        case WM_SETFOCUS: NotifyCommand(window, EN_SETFOCUS); return 0;
+        case WM_KILLFOCUS: NotifyCommand(window, EN_KILLFOCUS); return 0;
         case WM_PAINT: {
             ControlPaint paint(window);
             paint.Box(paint.area, IsWindowEnabled(window) ? fieldColour : panelColour);
             paint.Text(3, (paint.area.bottom - textHeight + 2) / 2, record->text);
             return 1;
         }
-        default:
-            return 0;
+        default: return 0;
     }
 }
 
@@ -255,8 +220,8 @@ LRESULT ComboBoxProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM l
     if (message == WM_CREATE) {
         KeepClosedHeight(window);
         auto record = FindWindowRecord(window);
-        state->edit = CreateWindow("Edit", "", WS_CHILD | WS_VISIBLE, 0, 0, record->width - markWidth, record->height,
-                                   window, editId, record->module);
+        state->edit = CreateWindow("Edit", "", WS_CHILD | WS_VISIBLE, 0, 0, record->width - markWidth,
+                                   record->height, window, editId, record->module);
         if (!record->enabled) EnableWindow(state->edit, 0);
         return 0;
     }

@@ -214,8 +214,9 @@ LRESULT LabelProcedure(HWND window, unsigned message, WPARAM, LPARAM) {
     if (brush) FillRect(paint.dc, &paint.area, reinterpret_cast<HBRUSH>(brush));
     auto record = FindWindowRecord(window);
     if (!record) return 1;
-    const std::vector<std::string> lines =
-        paint.area.bottom < 2 * rowHeight ? std::vector{record->text} : LinesOf(paint.dc, record->text, paint.area.right);
+    const std::vector<std::string> lines = paint.area.bottom < 2 * rowHeight
+                                               ? std::vector{record->text}
+                                               : LinesOf(paint.dc, record->text, paint.area.right);
     int y = lines.size() > 1 ? 0 : (paint.area.bottom - textHeight) / 2;
     for (const std::string& line : lines) paint.Text(0, std::exchange(y, y + rowHeight), line);
     return 1;
@@ -360,19 +361,11 @@ LRESULT TrackBarProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM l
     int low = 0, high = 0;
     GetScrollRange(window, SB_CTL, &low, &high);
     switch (message) {
-        case TBM_GETPOS:
-            return GetScrollPos(window, SB_CTL);
-        case TBM_SETPOS:
-            SetScrollPos(window, SB_CTL, static_cast<int>(lParam), 1);
-            return 0;
-        case TBM_SETRANGEMIN:
-            SetScrollRange(window, SB_CTL, static_cast<int>(lParam), high, 1);
-            return 0;
-        case TBM_SETRANGEMAX:
-            SetScrollRange(window, SB_CTL, low, static_cast<int>(lParam), 1);
-            return 0;
-        default:
-            return ScrollBarProcedure(window, message, wParam, lParam);
+        case TBM_GETPOS: return GetScrollPos(window, SB_CTL);
+        case TBM_SETPOS: SetScrollPos(window, SB_CTL, static_cast<int>(lParam), 1); return 0;
+        case TBM_SETRANGEMIN: SetScrollRange(window, SB_CTL, static_cast<int>(lParam), high, 1); return 0;
+        case TBM_SETRANGEMAX: SetScrollRange(window, SB_CTL, low, static_cast<int>(lParam), 1); return 0;
+        default: return ScrollBarProcedure(window, message, wParam, lParam);
     }
 }
 

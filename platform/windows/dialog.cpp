@@ -47,14 +47,10 @@ void MakeControl(HWND dialog, HMODULE module, const ControlTemplate& control) {
 
 std::vector<int> ButtonsOf(unsigned flags) {
     switch (flags & 0xF) {
-        case MB_OKCANCEL:
-            return {IDOK, IDCANCEL};
-        case MB_YESNOCANCEL:
-            return {IDYES, IDNO, IDCANCEL};
-        case MB_YESNO:
-            return {IDYES, IDNO};
-        default:
-            return {IDOK};
+        case MB_OKCANCEL: return {IDOK, IDCANCEL};
+        case MB_YESNOCANCEL: return {IDYES, IDNO, IDCANCEL};
+        case MB_YESNO: return {IDYES, IDNO};
+        default: return {IDOK};
     }
 }
 

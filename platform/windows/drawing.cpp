@@ -236,11 +236,8 @@ int GetPaletteEntries(HPALETTE palette, int first, int count, PALETTEENTRY* entr
 bool BrushColour(const DrawingObject& brush, const DeviceContext& context, int x, int y, COLORREF& colour) {
     constexpr int hatchDistance = 8;
     switch (brush.fill) {
-        case DrawingObject::Solid:
-            colour = brush.colour;
-            return true;
-        case DrawingObject::Hollow:
-            return false;
+        case DrawingObject::Solid: colour = brush.colour; return true;
+        case DrawingObject::Hollow: return false;
         case DrawingObject::Hatch:
             if ((x + y) % hatchDistance == 0)
                 colour = brush.colour;
@@ -279,7 +276,8 @@ static Picture DrawStrip(HMODULE module, const StripTemplate& strip) {
     images.Resize(strip.width * strip.count, strip.height, strip.isMask ? RGB(255, 255, 255) : 0);
     const auto draw = [&](int image, const std::string& names, bool isGreyed) {
         if (image < 0 || image >= strip.count) return;
-        const IconPicture icon = DrawIcon(strip.width, strip.height, names, ResourcesOf(module)->shapes, isGreyed);
+        const IconPicture icon =
+            DrawIcon(strip.width, strip.height, names, ResourcesOf(module)->shapes, isGreyed);
         const Picture& from = strip.isMask ? icon.mask : icon.colours;
         for (int y = 0; y < strip.height; ++y)
             std::copy_n(&from.pixels[std::size_t(y) * strip.width], strip.width,
@@ -295,7 +293,8 @@ static Picture DrawStrip(HMODULE module, const StripTemplate& strip) {
 HBITMAP LoadBitmap(HMODULE module, int id) {
     const StripTemplate* strip = FindStripTemplate(module, id);
     if (!strip) return nullptr;
-    static auto& drawn = *new std::map<std::pair<HMODULE, int>, Picture>;  // pages ask for theirs each time they open
+    static auto& drawn =
+        *new std::map<std::pair<HMODULE, int>, Picture>;  // pages ask for theirs each time they open
     const auto [images, isNew] = drawn.try_emplace({module, id});
     if (isNew) images->second = DrawStrip(module, *strip);
     DrawingObject bitmap{DrawingObject::Bitmap};

@@ -145,10 +145,8 @@ LRESULT FileDialogProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM
         return static_cast<LRESULT>(text.size()) + 1;
     };
     switch (message) {
-        case CDM_GETFOLDERPATH:
-            return answer(dialog->folder);
-        case CDM_GETSPEC:
-            return answer(dialog->NameBox());
+        case CDM_GETFOLDERPATH: return answer(dialog->folder);
+        case CDM_GETSPEC: return answer(dialog->NameBox());
         case WM_COMMAND:
             if (dialog->closed) return 1;
             if (LOWORD(wParam) == IDOK)
@@ -156,8 +154,7 @@ LRESULT FileDialogProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM
             else if (LOWORD(wParam) == IDCANCEL)
                 dialog->closed = true;
             return 1;
-        default:
-            return 0;
+        default: return 0;
     }
 }
 

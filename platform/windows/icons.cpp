@@ -32,16 +32,14 @@ float DistanceToLine(Spot p, Spot a, Spot b) {
 bool Covers(const Command& command, Spot p) {
     const std::vector<Spot>& points = command.points;
     switch (command.kind) {
-        case Command::Disc:
-            return std::hypot(p.x - points[0].x, p.y - points[0].y) <= command.size;
+        case Command::Disc: return std::hypot(p.x - points[0].x, p.y - points[0].y) <= command.size;
         case Command::Ring:
             return std::abs(std::hypot(p.x - points[0].x, p.y - points[0].y) - command.size) <= lineWidth / 2;
         case Command::Line:
             for (std::size_t i = 0; i + 1 < points.size(); ++i)
                 if (DistanceToLine(p, points[i], points[i + 1]) <= command.size) return true;
             return false;
-        case Command::Fill:
-            break;
+        case Command::Fill: break;
     }
     bool isInside = false;
     for (std::size_t i = 0, before = points.size() - 1; i < points.size(); before = i++) {

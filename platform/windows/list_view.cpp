@@ -156,8 +156,7 @@ LRESULT ListViewProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM l
             state->top = 0;
             InvalidateRect(window, nullptr, 1);
             return 1;
-        case LVM_GETITEMCOUNT:
-            return static_cast<LRESULT>(state->rows.size());
+        case LVM_GETITEMCOUNT: return static_cast<LRESULT>(state->rows.size());
         case LVM_GETSELECTEDCOUNT:
             return std::count_if(state->rows.begin(), state->rows.end(),
                                  [](const ListViewRow& each) { return each.state & LVIS_SELECTED; });
@@ -178,10 +177,8 @@ LRESULT ListViewProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM l
             InvalidateRect(window, nullptr, 1);
             return 1;
         }
-        case LVM_GETTOPINDEX:
-            return state->top;
-        case LVM_GETEDITCONTROL:
-            return reinterpret_cast<LRESULT>(state->edit);
+        case LVM_GETTOPINDEX: return state->top;
+        case LVM_GETEDITCONTROL: return reinterpret_cast<LRESULT>(state->edit);
         case WM_COMMAND:
             return SendMessage(GetParent(window), message, wParam, lParam);  // of the label's editor
         case WM_LBUTTONDOWN:
@@ -192,11 +189,8 @@ LRESULT ListViewProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM l
         case WM_MOUSEWHEEL:
             state->top = TurnList(window, state->top, static_cast<int>(state->rows.size()), wParam);
             return 0;
-        case WM_PAINT:
-            PaintRows(window, *state);
-            return 1;
-        default:
-            return 0;
+        case WM_PAINT: PaintRows(window, *state); return 1;
+        default: return 0;
     }
 }
 

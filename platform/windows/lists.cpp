@@ -67,22 +67,19 @@ LRESULT HandleList(HWND window, ListState& state, unsigned message, WPARAM wPara
             state.top = 0;
             InvalidateRect(window, nullptr, 1);
             return 0;
-        case LB_GETCOUNT:
-            return state.Count();
+        case LB_GETCOUNT: return state.Count();
         case LB_GETTEXTLEN:
             return state.Has(row) ? static_cast<LRESULT>(state.rows[row].text.size()) : LB_ERR;
         case LB_GETTEXT:
             if (!state.Has(row)) return LB_ERR;
             std::strcpy(reinterpret_cast<char*>(lParam), state.rows[row].text.c_str());
             return static_cast<LRESULT>(state.rows[row].text.size());
-        case LB_GETITEMDATA:
-            return state.Has(row) ? state.rows[row].data : LB_ERR;
+        case LB_GETITEMDATA: return state.Has(row) ? state.rows[row].data : LB_ERR;
         case LB_SETITEMDATA:
             if (!state.Has(row)) return LB_ERR;
             state.rows[row].data = lParam;
             return 0;
-        case LB_GETCURSEL:
-            return state.current;
+        case LB_GETCURSEL: return state.current;
         case LB_SETCURSEL: {
             const int chosen = static_cast<int>(row);
             state.current = state.Has(chosen) ? chosen : -1;
@@ -113,40 +110,25 @@ LRESULT HandleList(HWND window, ListState& state, unsigned message, WPARAM wPara
             }
             return found;
         }
-        case LB_GETTOPINDEX:
-            return state.top;
+        case LB_GETTOPINDEX: return state.top;
         case LB_SETTOPINDEX: {
             const int last = std::max(state.Count() - CountShownRows(window), 0);
             state.top = static_cast<int>(std::clamp<std::intptr_t>(row, 0, last));
             InvalidateRect(window, nullptr, 1);
             return 0;
         }
-        case LB_GETHORIZONTALEXTENT:
-            return state.horizontalExtent;
-        case LB_SETHORIZONTALEXTENT:
-            state.horizontalExtent = static_cast<int>(wParam);
-            return 0;
-        case WM_MOUSEWHEEL:
-            state.top = TurnList(window, state.top, state.Count(), wParam);
-            return 0;
-        case WM_PAINT:
-            PaintList(window, state);
-            return 1;
+        case LB_GETHORIZONTALEXTENT: return state.horizontalExtent;
+        case LB_SETHORIZONTALEXTENT: state.horizontalExtent = static_cast<int>(wParam); return 0;
+        case WM_MOUSEWHEEL: state.top = TurnList(window, state.top, state.Count(), wParam); return 0;
+        case WM_PAINT: PaintList(window, state); return 1;
         case WM_LBUTTONDOWN:
             SetFocus(window);
             Click(window, state, state.top + GET_Y_LPARAM(lParam) / rowHeight, wParam);
             return 0;
-        case WM_LBUTTONDBLCLK:
-            NotifyCommand(window, LBN_DBLCLK);
-            return 0;
-        case WM_SETFOCUS:
-            NotifyCommand(window, LBN_SETFOCUS);
-            return 0;
-        case WM_KILLFOCUS:
-            NotifyCommand(window, LBN_KILLFOCUS);
-            return 0;
-        default:
-            return 0;
+        case WM_LBUTTONDBLCLK: NotifyCommand(window, LBN_DBLCLK); return 0;
+        case WM_SETFOCUS: NotifyCommand(window, LBN_SETFOCUS); return 0;
+        case WM_KILLFOCUS: NotifyCommand(window, LBN_KILLFOCUS); return 0;
+        default: return 0;
     }
 }
 
@@ -209,10 +191,8 @@ LRESULT TabsProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM lPara
             InvalidateRect(window, nullptr, 1);
             return place;
         }
-        case TCM_GETITEMCOUNT:
-            return count;
-        case TCM_GETCURSEL:
-            return state->current;
+        case TCM_GETITEMCOUNT: return count;
+        case TCM_GETCURSEL: return state->current;
         case TCM_SETCURSEL:
             if (wParam >= state->tabs.size()) return -1;
             InvalidateRect(window, nullptr, 1);
@@ -236,7 +216,6 @@ LRESULT TabsProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM lPara
             }
             return 1;
         }
-        default:
-            return 0;  // the tabs share the control's width, whatever size is set for them
+        default: return 0;  // the tabs share the control's width, whatever size is set for them
     }
 }

@@ -52,11 +52,8 @@ LRESULT HandleByDefault(HWND window, unsigned message, WPARAM wParam, LPARAM lPa
             return 1;
         case WM_GETTEXT:
             return CopyText(reinterpret_cast<char*>(lParam), static_cast<int>(wParam), record->text);
-        case WM_SETFONT:
-            record->font = reinterpret_cast<HFONT>(wParam);
-            return 0;
-        case WM_GETFONT:
-            return reinterpret_cast<LRESULT>(record->font);
+        case WM_SETFONT: record->font = reinterpret_cast<HFONT>(wParam); return 0;
+        case WM_GETFONT: return reinterpret_cast<LRESULT>(record->font);
         case WM_SETREDRAW:
             record->redraws = wParam != 0;
             if (wParam) InvalidateRect(window, nullptr, 1);
@@ -64,8 +61,7 @@ LRESULT HandleByDefault(HWND window, unsigned message, WPARAM wParam, LPARAM lPa
         case WM_MOUSEACTIVATE:
         case WM_MOUSEWHEEL:
             return record->floating ? 0 : SendMessage(record->parent, message, wParam, lParam);
-        default:
-            return 0;
+        default: return 0;
     }
 }
 
@@ -296,14 +292,16 @@ void Activate(HWND window, WPARAM how) {
 void FocusByClick(HWND clicked) {
     const HWND focus = TheInput().focus;
     const auto record = FindWindowRecord(clicked);
-    const bool isWithin = record && !record->templateId && IsInside(focus, clicked);  // a combo box's own field
+    const bool isWithin =
+        record && !record->templateId && IsInside(focus, clicked);  // a combo box's own field
     if (focus && !isWithin) SetFocus(RootOf(clicked));
 }
 
 void TakeInputFrom(HWND window) {
     Input& input = TheInput();
     if (IsInside(input.focus, window)) SetFocus(nullptr);
-    if (IsInside(input.capture, window)) SendMessage(std::exchange(input.capture, nullptr), WM_CAPTURECHANGED, 0, 0);
+    if (IsInside(input.capture, window))
+        SendMessage(std::exchange(input.capture, nullptr), WM_CAPTURECHANGED, 0, 0);
     auto first = std::find_if(input.active.begin(), input.active.end(),
                               [window](HWND active) { return IsInside(active, window); });
     if (first == input.active.end()) return;

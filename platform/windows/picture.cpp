@@ -27,7 +27,8 @@ bool WritePng(const std::string& path, int width, int height, int channels, cons
     image.height = static_cast<png_uint_32>(height);
     image.format = channels == 4 ? PNG_FORMAT_RGBA : PNG_FORMAT_RGB;
     NewFile file(path.c_str());
-    return file.Stream() && png_image_write_to_stdio(&image, file.Stream(), 0, rows, 0, nullptr) && file.Keep();
+    return file.Stream() && png_image_write_to_stdio(&image, file.Stream(), 0, rows, 0, nullptr) &&
+           file.Keep();
 }
 
 COLORREF Blend(COLORREF below, COLORREF above, int coverage) {

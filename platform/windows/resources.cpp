@@ -125,19 +125,11 @@ class Reader {
             }
             char escaped = ++i < text.size() ? text[i] : 0;
             switch (escaped) {
-                case 'n':
-                    token.text += '\n';
-                    break;
-                case 't':
-                    token.text += '\t';
-                    break;
+                case 'n': token.text += '\n'; break;
+                case 't': token.text += '\t'; break;
                 case '"':
-                case '\\':
-                    token.text += escaped;
-                    break;
-                default:
-                    Fail("unknown character after \\");
-                    return text.size();
+                case '\\': token.text += escaped; break;
+                default: Fail("unknown character after \\"); return text.size();
             }
         }
         if (i >= text.size()) Fail("a text without its closing quote");

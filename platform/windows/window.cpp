@@ -220,18 +220,12 @@ std::intptr_t GetWindowLong(HWND window, int index) {
     auto record = FindWindowRecord(window);
     if (!record) return 0;
     switch (index) {
-        case GWL_USERDATA:
-            return record->userValue;
-        case GWL_WNDPROC:
-            return reinterpret_cast<std::intptr_t>(record->procedure);
-        case GWL_STYLE:
-            return record->style;
-        case GWL_HINSTANCE:
-            return reinterpret_cast<std::intptr_t>(record->module);
-        case classValue:
-            return record->classValue;
-        default:
-            return 0;
+        case GWL_USERDATA: return record->userValue;
+        case GWL_WNDPROC: return reinterpret_cast<std::intptr_t>(record->procedure);
+        case GWL_STYLE: return record->style;
+        case GWL_HINSTANCE: return reinterpret_cast<std::intptr_t>(record->module);
+        case classValue: return record->classValue;
+        default: return 0;
     }
 }
 
@@ -240,21 +234,11 @@ std::intptr_t SetWindowLong(HWND window, int index, std::intptr_t value) {
     if (!record) return 0;
     const std::intptr_t before = GetWindowLong(window, index);
     switch (index) {
-        case GWL_USERDATA:
-            record->userValue = value;
-            break;
-        case GWL_WNDPROC:
-            record->procedure = reinterpret_cast<WNDPROC>(value);
-            break;
-        case GWL_STYLE:
-            record->style = static_cast<unsigned>(value);
-            break;
-        case GWL_HINSTANCE:
-            record->module = reinterpret_cast<HMODULE>(value);
-            break;
-        case classValue:
-            record->classValue = value;
-            break;
+        case GWL_USERDATA: record->userValue = value; break;
+        case GWL_WNDPROC: record->procedure = reinterpret_cast<WNDPROC>(value); break;
+        case GWL_STYLE: record->style = static_cast<unsigned>(value); break;
+        case GWL_HINSTANCE: record->module = reinterpret_cast<HMODULE>(value); break;
+        case classValue: record->classValue = value; break;
     }
     return before;
 }
@@ -421,14 +405,10 @@ int ScreenToClient(HWND window, POINT* point) {
 
 int GetSystemMetrics(int index) {
     switch (index) {
-        case SM_CXSCREEN:
-            return screenWidth;
-        case SM_CYSCREEN:
-            return screenHeight;
+        case SM_CXSCREEN: return screenWidth;
+        case SM_CYSCREEN: return screenHeight;
         case SM_CXVSCROLL:
-        case SM_CYHSCROLL:
-            return scrollBarWidth;
-        default:
-            return 0;
+        case SM_CYHSCROLL: return scrollBarWidth;
+        default: return 0;
     }
 }

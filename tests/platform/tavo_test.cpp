@@ -40,9 +40,11 @@ class Tavo : public testing::Test {
 
     // Arguments with a colon in front are files in the test's folder.
     Outcome Run(const std::string& arguments) {
-        std::string command = (std::filesystem::read_symlink("/proc/self/exe").parent_path() / "tavo").string();
+        std::string command =
+            (std::filesystem::read_symlink("/proc/self/exe").parent_path() / "tavo").string();
         std::istringstream words(arguments);
-        for (std::string word; words >> word;) command += " '" + (word[0] == ':' ? Path(word.substr(1)) : word) + "'";
+        for (std::string word; words >> word;)
+            command += " '" + (word[0] == ':' ? Path(word.substr(1)) : word) + "'";
         int status = std::system((command + " >'" + Path("out") + "' 2>'" + Path("err") + "'").c_str());
         Outcome outcome{WIFEXITED(status) ? WEXITSTATUS(status) : -1, Read("out"), ""};
         std::istringstream errors(Read("err"));
@@ -52,8 +54,8 @@ class Tavo : public testing::Test {
         return outcome;
     }
 
-    // What an example writes to /tmp goes to the test's folder; what it reads lies beside it. Returns all that it
-    // wrote, by name, and what it printed.
+    // What an example writes to /tmp goes to the test's folder; what it reads lies beside it. Returns all
+    // that it wrote, by name, and what it printed.
     std::map<std::string, std::string> Play(std::string script) {
         const auto replace = [&](const std::string& from, const std::string& to) {
             for (size_t at = 0; (at = script.find(from, at)) != std::string::npos; at += to.size())
@@ -102,16 +104,13 @@ TEST_F(Tavo, TellsTheFirstErrorInOneLineAndStops) {
         int exitCode;
         const char* named;
     };
-    for (const Case& c : {Case{"--frobnicate x", 2, "--frobnicate"},
-                          Case{"--run", 2, "--run"},
-                          Case{"--plugin /no/such.dlc", 1, "/no/such.dlc"},
-                          Case{"--plugin :good.txt", 1, "good.txt"},
-                          Case{"--open :none.tavo", 1, "none.tavo"},
-                          Case{"--open :broken.tavo", 1, "broken.tavo"},
-                          Case{"--run :none.txt", 1, "none.txt"},
-                          Case{"--run :bad.txt", 1, "bad.txt:2"},
-                          Case{"--save /no/such/folder/a.tavo", 1, "/no/such/folder/a.tavo"},
-                          Case{"--picture /no/such/folder/a.png", 1, "/no/such/folder/a.png"}}) {
+    for (const Case& c :
+         {Case{"--frobnicate x", 2, "--frobnicate"}, Case{"--run", 2, "--run"},
+          Case{"--plugin /no/such.dlc", 1, "/no/such.dlc"}, Case{"--plugin :good.txt", 1, "good.txt"},
+          Case{"--open :none.tavo", 1, "none.tavo"}, Case{"--open :broken.tavo", 1, "broken.tavo"},
+          Case{"--run :none.txt", 1, "none.txt"}, Case{"--run :bad.txt", 1, "bad.txt:2"},
+          Case{"--save /no/such/folder/a.tavo", 1, "/no/such/folder/a.tavo"},
+          Case{"--picture /no/such/folder/a.png", 1, "/no/such/folder/a.png"}}) {
         SCOPED_TRACE(c.arguments);
         Write("kept.tavo", "a good file");
         Outcome outcome = Run(std::string("--run :good.txt ") + c.arguments +

@@ -85,24 +85,12 @@ inline bool SpinBy(HWND dialog, int id, double by, bool accept = true) {
 
 inline void UseControl(const UsableControl& control, int value) {
     switch (control.kind) {
-        case UsableControl::Spinner:
-            SpinBy(control.dialog, control.id, value - 4);
-            break;
-        case UsableControl::Button:
-            User::Press(control.dialog, control.id);
-            break;
-        case UsableControl::Flyoff:
-            HostUser::PickFlyoff(control.dialog, control.id, value % 3);
-            break;
-        case UsableControl::List:
-            User::Select(control.dialog, control.id, {value % 4});
-            break;
-        case UsableControl::Slider:
-            User::Slide(control.dialog, control.id, value * 10);
-            break;
-        case UsableControl::Text:
-            EnterText(control.dialog, control.id, std::to_string(value));
-            break;
+        case UsableControl::Spinner: SpinBy(control.dialog, control.id, value - 4); break;
+        case UsableControl::Button: User::Press(control.dialog, control.id); break;
+        case UsableControl::Flyoff: HostUser::PickFlyoff(control.dialog, control.id, value % 3); break;
+        case UsableControl::List: User::Select(control.dialog, control.id, {value % 4}); break;
+        case UsableControl::Slider: User::Slide(control.dialog, control.id, value * 10); break;
+        case UsableControl::Text: EnterText(control.dialog, control.id, std::to_string(value)); break;
     }
 }
 

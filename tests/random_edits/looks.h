@@ -110,8 +110,8 @@ inline bool MakesNoStep(const std::string& label) {
     return false;
 }
 
-// How a rig's nodes are drawn is the rig's own choice, and no edit to undo. On its page, neither is how the body
-// falls.
+// How a rig's nodes are drawn is the rig's own choice, and no edit to undo. On its page, neither is how the
+// body falls.
 inline bool ChoosesDisplay(const std::string& label) {
     return label.starts_with("displayBones") || label.starts_with("displayObjects") ||
            label.starts_with("press 302 1362") || label.starts_with("press 302 1363");

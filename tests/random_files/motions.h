@@ -162,7 +162,8 @@ function loadFlow rig {
 
 // A rig and what it does: one line of each group.
 inline const std::vector<std::vector<std::string>> kMotions = {
-    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller", "ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+    {"ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
+     "ada = (kavel.createNew 180 0 [0, 0, 0]).controller",
      "ada = (kavel.createNew 180 90 [30, 20, 0] tailLinks:3 ponytail1Links:2 prop1Exists:true).controller",
      "ada = (kavel.createNew 150 0 [0, 0, 0] legLinks:4 spineLinks:3 neckLinks:2).controller",
      "ada = (kavel.createNew 1.8 0 [0, 0, 0] toes:1 toeLinks:1 fingers:2).controller"},
@@ -172,7 +173,8 @@ inline const std::vector<std::vector<std::string>> kMotions = {
     {"move $limb $by $when", "", ""},
     {"turn $node (quat 0 0.1 0 0.995) $when", "turn $node (quat 0.1 0 0.1 0.99) $when", "", ""},
     {"within animate:true time:$when { kavel.setPlantedKey (kavel.getNode ada #larm link:4) }", "", "", ""},
-    {"ada.sepArmsTracks = true", "ada.sepLegsTracks = true", "kavel.setEulerActive (kavel.getNode ada #lleg) #xyz",
+    {"ada.sepArmsTracks = true", "ada.sepLegsTracks = true",
+     "kavel.setEulerActive (kavel.getNode ada #lleg) #xyz",
      "kavel.setEulerActive (kavel.getNode ada #spine) #xyz", "", "", "", "", "", ""},
     {"grab ada #larm [$5..20, $-5..20, $5..30]", "grab ada #rarm [$5..20, $-20..5, $5..30]", "", "", "", ""},
     {"kavel.createLayer ada 1 \"up\"; move $limb $by $when", "bendOver ada $when", "", "", "", ""},

@@ -96,7 +96,7 @@ struct SeenRig {
 
     std::vector<int> frames;
     const int ticksPerFrame = GetTicksPerFrame();  // of the scene
-    float size;  // the length of a leg
+    float size;                                    // the length of a leg
     std::map<std::string, Node> nodes;
     std::map<int, int> links;  // by part
     std::map<std::string, GaitFault> faults;

@@ -77,22 +77,14 @@ class Animator {
         };
         const auto scaled = [&] { return Between(70, 140) / 100.0; };
         switch (Between(0, 8)) {
-            case 0:
-                return change(Text("ada.height = ada.height * %g", scaled()));
-            case 1:
-                return change(Text("ada.legLinks = %d", Between(3, 4)));
-            case 2:
-                return change(Text("ada.toes = %d; ada.toeLinks = %d", Between(1, 5), Between(1, 3)));
-            case 3:
-                return change(Text("ada.ankleAttach = %g", Between(1, 6) / 10.0));
-            case 4:
-                return change(Text("ada.spineLinks = %d", Between(1, 5)));
-            case 5:
-                return Text("reshape ada #[#lleg, #rleg] %d %g 1 1", Between(1, 3), scaled());
-            case 6:
-                return Text("reshape ada #[#lleg, #rleg] 3 %g %g %g", scaled(), scaled(), scaled());
-            case 7:
-                return Text("reshape ada #[#pelvis] 1 1 1 %g", scaled());
+            case 0: return change(Text("ada.height = ada.height * %g", scaled()));
+            case 1: return change(Text("ada.legLinks = %d", Between(3, 4)));
+            case 2: return change(Text("ada.toes = %d; ada.toeLinks = %d", Between(1, 5), Between(1, 3)));
+            case 3: return change(Text("ada.ankleAttach = %g", Between(1, 6) / 10.0));
+            case 4: return change(Text("ada.spineLinks = %d", Between(1, 5)));
+            case 5: return Text("reshape ada #[#lleg, #rleg] %d %g 1 1", Between(1, 3), scaled());
+            case 6: return Text("reshape ada #[#lleg, #rleg] 3 %g %g %g", scaled(), scaled(), scaled());
+            case 7: return Text("reshape ada #[#pelvis] 1 1 1 %g", scaled());
             default:
                 return change(Text("kavel.setTransform ada.rootNode #rotation (quat 0 %g 0 1) false",
                                    Between(-2, 2) / 10.0));
@@ -108,50 +100,32 @@ class Animator {
             case 2:
                 return {Text("step ada %d move %.3g %.3g %.3g", first, Between(-15, 15) * reach,
                              Between(-8, 8) * reach, Between(0, 2) ? 0 : Between(0, 10) * reach)};
-            case 3:
-                return {Text("step ada %d turn 0 0 %d", first, Between(-35, 35))};
-            case 4:
-                return {Text("step ada %d time %d", first, Between(-5, 5))};
-            case 5:
-                return {Text("step ada %d start %d", first, Between(-5, 5))};
-            case 6:
-                return {Text("step ada %d end %d", first, Between(-5, 5))};
-            case 7:
-                return {Text("delete (kavel.getKey (stepsOf ada) %d)", first)};
-            case 8:
-                return {Text("bendPath ada %d %d %d", first, last, Between(-20, 20))};
-            case 9:
-                return {Text("scalePath ada %d %d %d", first, last, Between(70, 125))};
-            case 10:
-                return {Text("paste ada %d %d %d", first, last, Between(1, footsteps))};
-            case 11:
-                return {Text("rate %d", Of({24, 25, 30, 60}))};
-            case 12:
-                return {"fetch"};
-            case 13:
-                return {"kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada"};
-            case 14:
-                return {Text("swayOnLayer ada %df %g", Between(0, 90), Between(-10, 10) * part)};
-            case 15:
-                return {Text("lowerOnLayer ada %df %g", Between(0, 90), Between(2, 20) * part)};
-            case 16:
-                return {"reload ada"};
-            case 17:
-                return {Text("fall ada %df %g", Between(10, 90), Between(6, 50) * part)};
+            case 3: return {Text("step ada %d turn 0 0 %d", first, Between(-35, 35))};
+            case 4: return {Text("step ada %d time %d", first, Between(-5, 5))};
+            case 5: return {Text("step ada %d start %d", first, Between(-5, 5))};
+            case 6: return {Text("step ada %d end %d", first, Between(-5, 5))};
+            case 7: return {Text("delete (kavel.getKey (stepsOf ada) %d)", first)};
+            case 8: return {Text("bendPath ada %d %d %d", first, last, Between(-20, 20))};
+            case 9: return {Text("scalePath ada %d %d %d", first, last, Between(70, 125))};
+            case 10: return {Text("paste ada %d %d %d", first, last, Between(1, footsteps))};
+            case 11: return {Text("rate %d", Of({24, 25, 30, 60}))};
+            case 12: return {"fetch"};
+            case 13: return {"kavel.convertToFreeForm ada", "kavel.convertToFootSteps ada"};
+            case 14: return {Text("swayOnLayer ada %df %g", Between(0, 90), Between(-10, 10) * part)};
+            case 15: return {Text("lowerOnLayer ada %df %g", Between(0, 90), Between(2, 20) * part)};
+            case 16: return {"reload ada"};
+            case 17: return {Text("fall ada %df %g", Between(10, 90), Between(6, 50) * part)};
             case 18:
             case 19:
-            case 20:
-                return {Shape()};
-            case 21:
-                return {Text("renew ada %d %d", first, last)};
+            case 20: return {Shape()};
+            case 21: return {Text("renew ada %d %d", first, last)};
             case 22:
                 if (first < 3 || first == footsteps) return {};
                 return {Text("insertSteps ada %d %d", first, 2 * Between(1, 2)), "makeMotion ada"};
             case 23:
                 if (first < 3 || first + 4 >= footsteps) return {};
                 return {Text("closeGap ada %d %d", first, 2 * Between(1, 2))};
-            default:
-                return Steps(false);
+            default: return Steps(false);
         }
     }
 

@@ -1,5 +1,5 @@
-// Each usual edit of footsteps on its own, on every gait and beside poses: feet keep to their footsteps. What a day's
-// work looks like as a whole is seen in `../usual_work`.
+// Each usual edit of footsteps on its own, on every gait and beside poses: feet keep to their footsteps. What
+// a day's work looks like as a whole is seen in `../usual_work`.
 #include <algorithm>
 #include <cmath>
 #include <map>

@@ -259,10 +259,10 @@ Freedom FindFreedom(SkeletonRecord& record, const std::vector<FrameSlide>& slide
                     const TransitionFrames& frames, int next, int foot,
                     const std::function<BlendedClips(int)>& clipsAt, ClipFeet& clipFeet, bool waits,
                     StepTime time) {
-    constexpr int kFlight = 5;    // frames in the air that take a foot to its place
-    constexpr int kSoon = 40;     // frames behind the transition: a foot waits no longer for its flight
-    constexpr int kLongest = 20;  // frames: who takes off would stretch his legs only as he lands
-    constexpr int kBriefest = 4;  // one that rolls on its toes or turns on them isn't lifted
+    constexpr int kFlight = 5;     // frames in the air that take a foot to its place
+    constexpr int kSoon = 40;      // frames behind the transition: a foot waits no longer for its flight
+    constexpr int kLongest = 20;   // frames: who takes off would stretch his legs only as he lands
+    constexpr int kBriefest = 4;   // one that rolls on its toes or turns on them isn't lifted
     constexpr float kLate = 0.2f;  // once the second clip has taken over: it would skid there
     const float threshold = frames.ThresholdFor(record);
     const int count = int(slides.size());

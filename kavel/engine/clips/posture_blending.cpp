@@ -139,12 +139,8 @@ void BlendPartPosture(int part, const SkeletonRecord& a, const SkeletonRecord& b
         case part::LeftFingers:
         case part::RightFingers:
         case part::LeftToes:
-        case part::RightToes:
-            BlendDigits(*limbA, *limbB, part >= part::LeftToes, weight, *limb);
-            break;
-        case part::Spine:
-            PlaceOnComMatrix(out, out.spine);
-            [[fallthrough]];
+        case part::RightToes: BlendDigits(*limbA, *limbB, part >= part::LeftToes, weight, *limb); break;
+        case part::Spine: PlaceOnComMatrix(out, out.spine); [[fallthrough]];
         case part::Tail:
         case part::Pony1:
         case part::Pony2:

@@ -20,7 +20,8 @@ void BlendPartPosture(int part, const SkeletonRecord& a, const SkeletonRecord& b
                       SkeletonRecord& out);
 
 // The posture of some parts, from a record of the same figure.
-void TakePosture(const SkeletonRecord& from, const std::function<bool(int part)>& isTaken, SkeletonRecord& out);
+void TakePosture(const SkeletonRecord& from, const std::function<bool(int part)>& isTaken,
+                 SkeletonRecord& out);
 void TakePostureWithoutKeys(const SkeletonRecord& from, SkeletonRecord& out);  // of the parts that have none
 
 // Place or heading of the centre of mass, from the path of the flow at a time that counts from its start.

@@ -142,8 +142,8 @@ void HoldPlantedFeet(SkeletonRecord& record, SkeletonRecord& motion, const Trans
         int start = feet.plantStart[foot];
         if (start == -1) continue;
         int end = FindPlantEnd(motion, foot, feet.plantEnd[foot] == -1 ? feet.end : feet.plantEnd[foot]);
-        // Feet that the path doesn't keep in place slide, and are held all the same: but not those that the body
-        // takes along, while a clip waits for its turn with a foot in the air.
+        // Feet that the path doesn't keep in place slide, and are held all the same: but not those that the
+        // body takes along, while a clip waits for its turn with a foot in the air.
         if (!LeaveOutRolling(motion, foot, start, end) &&
             (feet.focus != NoFootPlants || !StandsWithin(motion, foot, start, end)))
             continue;

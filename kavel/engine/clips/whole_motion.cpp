@@ -9,8 +9,8 @@
 
 namespace kavel {
 
-// Between two keys the parents disagree about where a prop is. Who blends it into one that has another parent would
-// turn it over at the end.
+// Between two keys the parents disagree about where a prop is. Who blends it into one that has another parent
+// would turn it over at the end.
 static void PlacePropsInAllParents(SkeletonRecord& posed) {
     for (int i = 0; i < 3; ++i)
         if (posed.propExists[i]) ComputePropParentOffsets(posed, posed.props[i].current);

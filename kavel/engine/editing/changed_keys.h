@@ -29,8 +29,8 @@ void FollowLegKeys(SkeletonRecord& record, const FootstepSearchSettings& search,
 // An animator gave a key another value in place. Call one of the above for the motion around it.
 void NoteChangedValue(SkeletonRecord& record, int part, int key);
 
-// A foot's key got another place, whoever changed it: it notes where that lies on the footsteps. Nothing happens
-// for arms, layers, free motions, and feet that an object holds.
+// A foot's key got another place, whoever changed it: it notes where that lies on the footsteps. Nothing
+// happens for arms, layers, free motions, and feet that an object holds.
 void StoreEditedLimbKey(SkeletonRecord& record, LimbRecord& limb, int key);
 
 // Keys from elsewhere were pasted into a track, between these times.

@@ -28,8 +28,9 @@ void FindFootstepComPoints(SkeletonRecord& record, int first, int last, Point* o
 // which must have been saved, are fitted to it. True when that was necessary.
 bool AdaptToProportionChange(SkeletonRecord& record, bool adapt);
 
-// What stays where it is when someone who stands at a height gets other legs: the scene's ground, if it is about there,
-// and else his own. Rigs may become a hundred times as large, when a scene is in other units than a recording.
+// What stays where it is when someone who stands at a height gets other legs: the scene's ground, if it is
+// about there, and else his own. Rigs may become a hundred times as large, when a scene is in other units
+// than a recording.
 float GroundFor(float standingHeight, float legLength);
 
 enum class FootstepScaling {

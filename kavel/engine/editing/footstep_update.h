@@ -1,5 +1,5 @@
-// Keys go where they lie on the footsteps. Rigs in free form or figure mode, and rigs with footsteps that have
-// no motion yet, are left alone.
+// Keys go where they lie on the footsteps. Rigs in free form or figure mode, and rigs with footsteps that
+// have no motion yet, are left alone.
 #pragma once
 
 namespace kavel {

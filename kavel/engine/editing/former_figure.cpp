@@ -64,7 +64,8 @@ float LegRatio(SkeletonRecord& record, const FormerFigure& former) {
     const auto shorterToFirst = [](const LimbRecord* legs) {
         return std::min(1.0f, RatioTo(legs[0].totalLength, legs[1].totalLength));
     };
-    const float ratio = RatioTo(record.footsteps.refLegLength, ComputeLegLengths(record));  // of the first legs
+    const float ratio =
+        RatioTo(record.footsteps.refLegLength, ComputeLegLengths(record));  // of the first legs
     return ratio * shorterToFirst(record.legs) / shorterToFirst(former.legs);
 }
 
@@ -118,8 +119,7 @@ static bool DoesLegDiffer(const SkeletonRecord& record, const LimbRecord& leg, c
                           float ratioOfFirst) {
     // In free form one more needs no refit.
     if (old.hasExtraLink != leg.hasExtraLink && (old.hasExtraLink || !record.freeForm)) return true;
-    return !IsOne(RatioTo(old.totalLength, leg.totalLength) / ratioOfFirst) ||
-           DoesFootDiffer(leg, old);
+    return !IsOne(RatioTo(old.totalLength, leg.totalLength) / ratioOfFirst) || DoesFootDiffer(leg, old);
 }
 
 bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
@@ -159,8 +159,7 @@ OnFormerLegs::OnFormerLegs(SkeletonRecord& record, const FormerFigure& former)
         const float ratio = RatioTo(GetArmLength(record.arms[i]), former.armLengths[i]);
         for (float& length : record.arms[i].linkLength) length *= ratio;
     }
-    if (record.footsteps.refPelvisWidth > 0)
-        record.pelvisDims[CentreToHip] = record.footsteps.refPelvisWidth;
+    if (record.footsteps.refPelvisWidth > 0) record.pelvisDims[CentreToHip] = record.footsteps.refPelvisWidth;
     if (record.footsteps.refGravity > 0) record.gravity = record.footsteps.refGravity;
 }
 
@@ -224,7 +223,8 @@ int FindStandingTime(SkeletonRecord& record) {
     const SharedList<Key>& keys = record.legs[0].keys.track->keys;
     if (keys.empty()) return 0;
 
-    // The lower foot of a recorded motion rests about on the scene's ground when it stands. In flight it doesn't.
+    // The lower foot of a recorded motion rests about on the scene's ground when it stands. In flight it
+    // doesn't.
     constexpr int kStep = TicksPerSecond / 30, kMoment = 3, kLongestFlight = 30;  // in steps
     const float legLength = GetLegLength(record), asHigh = 0.008f * legLength;
     const int start = keys[0].time;

@@ -22,8 +22,8 @@ struct FormerFigure {
     LimbRecord legs[2];  // without keys
     bool bendsKneesBack;
     float armLengths[2];
-    ChainRecord spine;   // the same: the body leans with it, and takes the hips along
-    Point rootOffset;    // the centre of mass in the body
+    ChainRecord spine;  // the same: the body leans with it, and takes the hips along
+    Point rootOffset;   // the centre of mass in the body
 };
 // Of a motion that was read, from the figure that its file has, or the rig's own where it has none.
 FormerFigure GetFigureOfReadMotion(const SkeletonRecord& figure);
@@ -32,14 +32,14 @@ float GetArmLength(const LimbRecord& arm);    // without the hand
 float RatioTo(float reference, float value);  // old files know no measures: then nothing is scaled
 // From the former legs to those that it has. The shorter one tells how high the body is; the other one bends.
 float LegRatio(SkeletonRecord& record, const FormerFigure& former);
-bool IsOne(float ratio);                      // or so little off that nobody sees it
+bool IsOne(float ratio);  // or so little off that nobody sees it
 
 // How far the centre of mass was moved within the body, beyond growing with it.
 Point RootShift(const SkeletonRecord& record, const FormerFigure& former, float legRatio);
 bool IsRootMoved(const SkeletonRecord& record, const FormerFigure& former, float legRatio);
 bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former);
-// Feet of another build stand elsewhere on the ground. The others keep their places, also above footsteps that they
-// don't reach.
+// Feet of another build stand elsewhere on the ground. The others keep their places, also above footsteps
+// that they don't reach.
 bool DoFeetStandElsewhere(const SkeletonRecord& record, const FormerFigure& former);
 // Whether a motion in free form has to follow.
 bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former);
@@ -93,12 +93,13 @@ class LegsByAngles {
     std::vector<float> blends_[2];
 };
 
-// When a foot stands on the ground that the motion begins on: a run may begin in flight. Where none does, as in
-// swimming, the time of the first key.
+// When a foot stands on the ground that the motion begins on: a run may begin in flight. Where none does, as
+// in swimming, the time of the first key.
 int FindStandingTime(SkeletonRecord& record);
 float GetSoleHeightOf(const LimbRecord& leg);           // as it is posed
 float GetSoleHeight(SkeletonRecord& record, int time);  // of the lower foot
-// The point that stays in place while strides and heights are scaled: of the first footstep, else of the feet.
+// The point that stays in place while strides and heights are scaled: of the first footstep, else of the
+// feet.
 Point WhereItStands(SkeletonRecord& record, int time);
 
 }  // namespace kavel

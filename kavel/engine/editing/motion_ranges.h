@@ -11,7 +11,8 @@ struct SkeletonRecord;
 // The motion of footsteps from a to b, in free form of the times from a to b. It then begins at 0.
 void ExtractMotionRange(const SkeletonRecord& source, SkeletonRecord& destination, int a, int b);
 
-// The same of a rig on footsteps, in a record that becomes the rig's figure. Its motion can be inserted in others.
+// The same of a rig on footsteps, in a record that becomes the rig's figure. Its motion can be inserted in
+// others.
 void CopyFootsteps(const SkeletonRecord& from, SkeletonRecord& to, int first, int last);
 
 // Puts a motion in at the start of a footstep. False, and nothing changed, when the footsteps do not fit.

@@ -354,7 +354,7 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
                               scaleAll ? HeightOf::LegLengths : HeightOf::LegLengthsWithinReach);
     KeepWantedHeights(record, wantedHeights);
     AdaptLegKeysToFootsteps(record, 0, INT_MAX);  // from the new heights
-    UpdateKeyFootstepPhases(record);  // those of pasted keys may be of other footsteps
+    UpdateKeyFootstepPhases(record);              // those of pasted keys may be of other footsteps
     if (DoFeetStandElsewhere(record, former)) UpdateFootstepsFromLegKeys(record);
 
     // What came of it is where the keys lie from now on.

@@ -17,7 +17,8 @@ enum class FootstepOrigin { Capture, Motion, EditedKeys };
 //
 // False when it finds none. Feet that slide on their footstep mark it in keyedSteps.
 bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
-                                const FootstepSearchSettings& search, FootstepOrigin standing, int frames = 0);
+                                const FootstepSearchSettings& search, FootstepOrigin standing,
+                                int frames = 0);
 
 // Whether the motion's feet stand still while these footsteps say so.
 bool StandsOnFootsteps(const FootprintTrack& footsteps, SkeletonRecord& motion);

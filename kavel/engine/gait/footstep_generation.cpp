@@ -193,7 +193,8 @@ bool StandsOnOneFootForMoment(const std::vector<GaitTransition>& transitions, bo
 }
 
 // Who walks comes down for long strides, and goes upright again when they become shorter. Where he leaves the
-// ground for a moment, only his leg has him lower before than behind it: he rises evenly, and isn't thrown up.
+// ground for a moment, only his leg has him lower before than behind it: he rises evenly, and isn't thrown
+// up.
 void WalkUprightWherePossible(SkeletonRecord& record) {
     constexpr float kCrouched = 0.9f, kUpright = 0.95f;  // of the leg's length
     const float bend = LegReach(record.legs[0].hasExtraLink);

@@ -18,8 +18,8 @@ bool MayBeFollowed(const KeyTrack& track, int key);
 // How far the body gets from a pose in a time, in leg lengths: it sets off slowly.
 float GetWayFromPose(int time);
 
-// Between which heights the body may be at a key beside such poses, in leg lengths over the ground. Only poses
-// have a part in that, so that other keys change nothing.
+// Between which heights the body may be at a key beside such poses, in leg lengths over the ground. Only
+// poses have a part in that, so that other keys change nothing.
 struct HeightsBesidePoses {
     float lowest = -INFINITY, highest = INFINITY;
 };

@@ -338,22 +338,15 @@ void KeyPart(KeyEdit& edit) {
     if (GetLimbRecordOfPart(record, edit.part)) return KeyLimb(edit);
     switch (edit.part) {
         case part::Head:
-        case part::Neck:
-            return KeyHead(edit);
-        case part::Pelvis:
-            return KeyPelvis(edit);
-        case part::Vertical:
-            return KeyVertical(edit);
-        case part::Horizontal:
-            return KeyHorizontal(edit);
-        case part::Turn:
-            return KeyTurn(edit);
+        case part::Neck: return KeyHead(edit);
+        case part::Pelvis: return KeyPelvis(edit);
+        case part::Vertical: return KeyVertical(edit);
+        case part::Horizontal: return KeyHorizontal(edit);
+        case part::Turn: return KeyTurn(edit);
         case part::Prop1:
         case part::Prop2:
-        case part::Prop3:
-            return KeyProp(edit);
-        default:
-            return KeyChain(edit, *GetChainRecord(record, edit.part));
+        case part::Prop3: return KeyProp(edit);
+        default: return KeyChain(edit, *GetChainRecord(record, edit.part));
     }
 }
 

@@ -1,5 +1,5 @@
-// What every edit of a motion on footsteps ends with: the body's heights and the legs under it, as the next edit
-// would leave them.
+// What every edit of a motion on footsteps ends with: the body's heights and the legs under it, as the next
+// edit would leave them.
 #pragma once
 
 class Interval;

@@ -57,7 +57,8 @@ class KeysSetTogether {
     static inline KeysSetTogether* innermost = nullptr;
 };
 
-// Values or interpolation of a key that moves the body were changed in place: the motion on footsteps follows.
+// Values or interpolation of a key that moves the body were changed in place: the motion on footsteps
+// follows.
 void FollowBodyKey(SkeletonRecord& record, int part, int key, LinkTrackSet linkTracks);
 
 // An animator set a new key by hand. That holds the pose also where it is as it was: he may pose the part

@@ -117,9 +117,7 @@ void AssignLimbKeyRecordLink(LimbKeyRecord& destination, const LimbKeyRecord& so
             destination.upperRotation = source.upperRotation;
             destination.upperEuler = source.upperEuler;
             break;
-        case LowerLink:
-            std::copy_n(source.joint, 4, destination.joint);
-            break;
+        case LowerLink: std::copy_n(source.joint, 4, destination.joint); break;
         case EndLink:
             destination.pose.angles = source.pose.angles;
             destination.pose.rotation = source.pose.rotation;
@@ -127,17 +125,14 @@ void AssignLimbKeyRecordLink(LimbKeyRecord& destination, const LimbKeyRecord& so
             destination.pose.footstepRotation = source.pose.footstepRotation;
             destination.pose.orientation = source.pose.orientation;
             break;
-        case ClavicleLink:
-            std::copy_n(source.clavicle, 2, destination.clavicle);
-            break;
+        case ClavicleLink: std::copy_n(source.clavicle, 2, destination.clavicle); break;
         case NoLink: {
             const int digit = link - (isLeg && !hasHorseLink ? 3 : 4);
             if (digit < kMaxDigits) destination.pose.digits[digit] = source.pose.digits[digit];
             break;
         }
         case HorseLink:
-        case NoLimb:
-            break;
+        case NoLimb: break;
     }
 
     destination.footstepPhase = source.footstepPhase;

@@ -173,7 +173,7 @@ struct KeyTrack {
     void SetDigitLayout(int baseLinks, int digits, int linksPerDigit);
     void SetNumLinkTracks(int count);
     void SetSeparateTracks(bool on);  // every key then belongs to all link tracks, with its own values
-    void CopyLinkTangents(int from, int to);  // the former ones are reset
+    void CopyLinkTangents(int from, int to);               // the former ones are reset
     void CopyLinkTrack(int from, int to, bool resetFrom);  // a reset one holds all keys, with default values
 
     // Searching. Index of a key, by time.

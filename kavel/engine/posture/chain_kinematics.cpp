@@ -123,7 +123,9 @@ void SetDefaultChainPose(ChainRecord& chain) {
         const int links = count / 3;
         for (int link = 0; link < links; ++link) {
             const int fromMiddle = links - 1 - 2 * link;
-            const float back = fromMiddle > 0 ? 4.8f : fromMiddle < 0 ? -4.8f : 0;  // the body stays over the hips
+            const float back = fromMiddle > 0   ? 4.8f
+                               : fromMiddle < 0 ? -4.8f
+                                                : 0;  // the body stays over the hips
             values[3 * link] = 6 * a / count;
             values[3 * link + 1] = back * c / count;
             values[3 * link + 2] = 12 * b / count;

@@ -45,8 +45,9 @@ void RunDigit(const Frame& hand, const DigitRecord& pose, bool isToe, DigitChain
         if (k > 0) end = isToe ? Bent(end, pose.GetBendAngle(k)) : Turned(end, pose.links[k].rotation);
         end.origin += end.x * link.length;
         const Vec& size = link.boxSize;
-        StoreFrame(InHostAxes({end.x * size.x, end.y * size.y, end.z * size.z, end.origin + end.x * link.boxShift}),
-                   link.node);
+        StoreFrame(
+            InHostAxes({end.x * size.x, end.y * size.y, end.z * size.z, end.origin + end.x * link.boxShift}),
+            link.node);
     }
     StoreFrame(end, digit.linkEnd);
 }

@@ -33,10 +33,8 @@ LinkSizeFields FindLimbLinkSizes(SkeletonRecord& record, int part, int link) {
             return record.scaledDisplay
                        ? LinkSizeFields{&hand[FrontLength], &hand[FrontWidth], &hand[AnkleHeight]}
                        : LinkSizeFields{&hand[FrontLength], &hand[AnkleHeight], &hand[FrontWidth]};
-        case ClavicleLink:
-            return {limb->baseSize, limb->baseSize + 1, limb->baseSize + 2};
-        default:
-            return {};
+        case ClavicleLink: return {limb->baseSize, limb->baseSize + 1, limb->baseSize + 2};
+        default: return {};
     }
 }
 
@@ -66,16 +64,14 @@ LinkSizeFields FindLinkSizes(SkeletonRecord& record, int part, int link) {
             return record.scaledDisplay
                        ? LinkSizeFields{&size[HeadWidth], &size[HeadLength], &size[HeadDepth]}
                        : LinkSizeFields{&size[HeadLength], &size[HeadWidth], &size[HeadDepth]};
-        case part::Pelvis:
-            return {&size[PelvisLength], &size[PelvisWidth], &size[CentreToHip]};
+        case part::Pelvis: return {&size[PelvisLength], &size[PelvisWidth], &size[CentreToHip]};
         case part::Prop1:
         case part::Prop2:
         case part::Prop3: {
             float* prop = record.props[part - part::Prop1].size;
             return {prop, prop + 2, prop + 1};
         }
-        default:
-            return {};
+        default: return {};
     }
 }
 

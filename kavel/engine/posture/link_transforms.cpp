@@ -58,17 +58,12 @@ bool IsFoot(const SkeletonRecord& record, int id, int link) {
 // the clavicle follow from how they are mounted.
 bool IsMirroredNode(const SkeletonRecord& record, int id, int link) {
     switch (id) {
-        case part::LeftArm:
-            return link == kClavicle;
-        case part::RightArm:
-            return link != kClavicle;
-        case part::RightLeg:
-            return !IsFoot(record, id, link);
+        case part::LeftArm: return link == kClavicle;
+        case part::RightArm: return link != kClavicle;
+        case part::RightLeg: return !IsFoot(record, id, link);
         case part::RightFingers:
-        case part::LeftToes:
-            return true;
-        default:
-            return false;
+        case part::LeftToes: return true;
+        default: return false;
     }
 }
 
@@ -104,16 +99,12 @@ const Matrix* FindNodeMatrix(const SkeletonRecord& record, int id, int link) {
             if (link >= GetLinkCount(record, id)) return nullptr;
             return IsFoot(record, id, link) ? &leg.hand.node : &leg.links[link].node;
         }
-        case part::Head:
-            return &record.headLink.node;
-        case part::Pelvis:
-            return &record.pelvisMatrix;
+        case part::Head: return &record.headLink.node;
+        case part::Pelvis: return &record.pelvisMatrix;
         case part::Vertical:
         case part::Horizontal:
-        case part::Turn:
-            return &record.comHostMatrix;
-        default:
-            return nullptr;
+        case part::Turn: return &record.comHostMatrix;
+        default: return nullptr;
     }
 }
 
@@ -124,20 +115,14 @@ const Matrix* FindEndMatrix(const SkeletonRecord& record, int id, int link) {
         return link < kMaxDigits ? &limb.hand.digits[link].linkEnd : nullptr;
     };
     switch (id) {
-        case RightFingerEnds:
-            return digitEnd(record.arms[0]);
-        case LeftFingerEnds:
-            return digitEnd(record.arms[1]);
-        case LeftToeEnds:
-            return digitEnd(record.legs[1]);
-        case RightToeEnds:
-            return digitEnd(record.legs[0]);
+        case RightFingerEnds: return digitEnd(record.arms[0]);
+        case LeftFingerEnds: return digitEnd(record.arms[1]);
+        case LeftToeEnds: return digitEnd(record.legs[1]);
+        case RightToeEnds: return digitEnd(record.legs[0]);
         case TailEnd:
         case Pony1End:
-        case Pony2End:
-            return &GetChainRecord(record, id)->endWorld;
-        default:
-            break;
+        case Pony2End: return &GetChainRecord(record, id)->endWorld;
+        default: break;
     }
     const ChainRecord* xtra = IsXtraBaseId(id) && link == 0 ? GetChainRecord(record, id) : nullptr;
     return xtra ? &xtra->endWorld : nullptr;
@@ -182,19 +167,12 @@ bool GetNodeTransform(const SkeletonRecord& record, int id, int link, Matrix3& o
         return true;
     }
     switch (id) {
-        case part::Footprints:
-            MatrixToHostMatrix3(FootstepsNode(record), out);
-            return true;
-        case HeadEnd:
-            MatrixToHostMatrix3(HeadEndNode(record), out);
-            return true;
+        case part::Footprints: MatrixToHostMatrix3(FootstepsNode(record), out); return true;
+        case HeadEnd: MatrixToHostMatrix3(HeadEndNode(record), out); return true;
         case part::Prop1:
         case part::Prop2:
-        case part::Prop3:
-            out = record.props[id - part::Prop1].node;
-            return true;
-        default:
-            return false;
+        case part::Prop3: out = record.props[id - part::Prop1].node; return true;
+        default: return false;
     }
 }
 
@@ -260,22 +238,13 @@ void GetLinkTransform(const SkeletonRecord& record, int id, int link, Matrix3& o
 void SetLinkTransform(SkeletonRecord& record, int id, int link, const Matrix3& transform) {
     switch (id) {
         case part::Vertical:
-        case part::Horizontal:
-            record.comMatrix.origin = Vec(record.horizontalCurrent.position);
-            return;
-        case part::Turn:
-            SetTurnFromNode(record, transform);
-            return;
-        case part::Footprints:
-            record.comScaleMatrix = HostMatrix3ToMatrix(transform);
-            return;
+        case part::Horizontal: record.comMatrix.origin = Vec(record.horizontalCurrent.position); return;
+        case part::Turn: SetTurnFromNode(record, transform); return;
+        case part::Footprints: record.comScaleMatrix = HostMatrix3ToMatrix(transform); return;
         case part::Prop1:
         case part::Prop2:
-        case part::Prop3:
-            SetPropFromNode(record, record.props[id - part::Prop1], transform);
-            return;
-        default:
-            break;
+        case part::Prop3: SetPropFromNode(record, record.props[id - part::Prop1], transform); return;
+        default: break;
     }
     Matrix* node = const_cast<Matrix*>(FindNodeMatrix(record, id, link));
     if (!node) return;

@@ -68,13 +68,14 @@ void CombineBodies(const PostureOperation& combine, const SkeletonRecord& a, con
     UpdateHipAttachPoints(out);
 }
 
-// A limb that is solved when the layers are summed has no offset. A layer without keys for it shows the one of
-// the layer below.
+// A limb that is solved when the layers are summed has no offset. A layer without keys for it shows the one
+// of the layer below.
 bool IsSolvedByItself(const LimbRecord& base, const LimbRecord& offset) {
     return base.retargetState && offset.retargetState && !offset.keys.records.empty();
 }
 
-// Carries the body through the placement in the scene. How it is balanced is worked out there, when it is keyed.
+// Carries the body through the placement in the scene. How it is balanced is worked out there, when it is
+// keyed.
 void PlaceBody(SkeletonRecord& record, const Matrix& placement) {
     Rotation& turn = record.turnCurrent.rotation;
     turn = MatrixMultiplyQuat(placement, turn);

@@ -455,7 +455,8 @@ float GetBalanceFactor(const SkeletonRecord& record, int time) {
     if (keys.empty()) return 0;
     const int key = track.FindKeyAtOrBeforeTime(time), next = std::min(key + 1, int(keys.size()) - 1);
     const int from = track.keys[key].time, to = track.keys[next].time;
-    const float fraction = to > from ? std::clamp(float((double(time) - from) / (double(to) - from)), 0.0f, 1.0f) : 0;
+    const float fraction =
+        to > from ? std::clamp(float((double(time) - from) / (double(to) - from)), 0.0f, 1.0f) : 0;
     return CosineEaseLerp(fraction, keys[key].balanceFactor, keys[next].balanceFactor);
 }
 
@@ -486,8 +487,7 @@ void GetBalancedComPosition(SkeletonRecord& record, int time, Vec& out) {
 float ComputeFigureHeight(const SkeletonRecord& record) {
     const auto& legs = record.legs;
     return ChainLength(record.spine) + record.spine.baseOffset.origin.y + record.neck.baseOffset.origin.y +
-           ChainLength(record.neck) + record.pelvisDims[HeadLength] +
-           GetLegLength(record) +
+           ChainLength(record.neck) + record.pelvisDims[HeadLength] + GetLegLength(record) +
            std::min(legs[0].hand.size[AnkleHeight], legs[1].hand.size[AnkleHeight]);
 }
 

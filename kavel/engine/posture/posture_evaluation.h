@@ -27,7 +27,8 @@ void SolveHeldLimbs(SkeletonRecord& record, int time);
 // Parts of it, for editing.
 void EvaluateComAndSpine(SkeletonRecord& record, int time);
 void EvaluateLegsAndComHeight(SkeletonRecord& record, int time, FootHold hold = FootHold::OnPivots);
-void EvaluatePostureFor(const LimbRecord& limb, SkeletonRecord& record, int time);  // of a base: what poses the limb
+void EvaluatePostureFor(const LimbRecord& limb, SkeletonRecord& record,
+                        int time);                         // of a base: what poses the limb
 void EvaluateComTracks(SkeletonRecord& record, int time);  // place on the ground, heading and support
 void EvaluatePelvisKeys(SkeletonRecord& record, int time);
 void EvaluateSpine(SkeletonRecord& record, int time);

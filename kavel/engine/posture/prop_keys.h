@@ -48,7 +48,8 @@ bool IsThrownAtKey(const SkeletonRecord& record, const PropKeyList& list, int ke
 // hand.
 PropKeyRecord GetPropKeyInPosture(const SkeletonRecord& record, const PropKeyList& list, int key);
 
-// How far it is from what carries it. On layers its place in the world is an offset as well: they begin with that.
+// How far it is from what carries it. On layers its place in the world is an offset as well: they begin with
+// that.
 void ScalePropOffsets(PropKeyRecord& pose, float ratio, int firstOffset = PropOnCentreOfMass);
 
 // A prop on the other side of the body: what one rig holds in a hand the other one gets into the other hand.

@@ -20,8 +20,8 @@ struct ChainLinkEntry {
     float depth = 0;
 };
 
-// Most chains are short, and each rig has many: there is memory only for links that somebody has written to. The
-// others read as new ones.
+// Most chains are short, and each rig has many: there is memory only for links that somebody has written to.
+// The others read as new ones.
 class ChainLinks {
   public:
     ChainLinkEntry& operator[](std::size_t link) {
@@ -46,9 +46,9 @@ struct ChainRecord {
     Matrix baseOffset;  // base relative to its parent
     Matrix baseWorld;
     Matrix endWorld;
-    Matrix accumulated;              // product of the links so far
-    Vec curvature = {0, 0, 0};       // of the default pose
-    Point centre;                    // mean of the link ends
+    Matrix accumulated;         // product of the links so far
+    Vec curvature = {0, 0, 0};  // of the default pose
+    Point centre;               // mean of the link ends
 };
 
 // An extra chain that hangs from any node of the rig.

@@ -143,16 +143,14 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
                              2 * GetTicksPerFrame());
             return own->End() + swing;
         }
-        case Running:
-            return end + airDuration;
+        case Running: return end + airDuration;
         case Jumping: {
             if (ownIsLatest) return end + airDuration;
             const bool isFree =
                 !own || (other->start > own->End() - GetTicksPerFrame() && other->duration == groundDuration);
             return isFree && !noPairing ? other->start : end + airDuration;
         }
-        default:
-            return 0;
+        default: return 0;
     }
 }
 

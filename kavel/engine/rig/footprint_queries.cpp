@@ -181,7 +181,8 @@ void FootprintTrack::KeepFreeFormPeriods(const std::vector<Interval>& former) {
     };
     for (int i = 0; i < count; ++i) {
         int start, end, next;
-        const bool isFree = !former.empty() && GetFreeFormPeriod(i, &start, &end, &next) && wasFree(start, end);
+        const bool isFree =
+            !former.empty() && GetFreeFormPeriod(i, &start, &end, &next) && wasFree(start, end);
         isFree ? freeFormSteps.Set(i) : freeFormSteps.Clear(i);
     }
     std::ranges::fill(freeFormEnd, 0);  // the stored ones are of other footsteps

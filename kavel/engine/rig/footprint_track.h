@@ -70,10 +70,10 @@ struct FootprintTrack {
     bool GetTimeRange(int* start, int* end) const;    // false, and 0 to 0, without footsteps
     void StoreEndTime(SkeletonRecord& record) const;  // as the end of its motion
     void RescaleTimes();                              // from timeBase to the host's ticks per frame
-    // To whole frames, as footsteps made at another frame rate need it. What lasts for more than one frame then
-    // does for two, and feet that were off the ground between two steps still are.
+    // To whole frames, as footsteps made at another frame rate need it. What lasts for more than one frame
+    // then does for two, and feet that were off the ground between two steps still are.
     void SnapTimes();
-    void NextStartAfter(int* time) const;             // moves on to a start, as the user does from key to key
+    void NextStartAfter(int* time) const;  // moves on to a start, as the user does from key to key
     void PrevStartBefore(int* time) const;
 
     // What a foot does at a time. Before a side's first footstep that one counts; of a side without footsteps
@@ -84,8 +84,8 @@ struct FootprintTrack {
                              int* nextStep) const;
     void GetStepQuad(int side, int time, int* s0, int* s1, int* s2, int* s3) const;  // the next one is s2
     void GetStepPositionAt(Point& out, int side, int time) const;
-    float GetHeadingAt(int side, int time) const;                    // the leg's: negative
-    float GetGroundHeightAt(int time) const;                         // under the footsteps; 0 without any
+    float GetHeadingAt(int side, int time) const;  // the leg's: negative
+    float GetGroundHeightAt(int time) const;       // under the footsteps; 0 without any
 
     // Free-form periods: gaps behind a footstep with both feet off the ground, animated by keys alone.
     bool GetFreeFormPeriod(int footstep, int* start, int* end, int* next) const;  // there is room for one

@@ -9,14 +9,10 @@ namespace kavel {
 
 int FootstepStateAtTime(int keyPhase, int keyTime, int time) {
     switch (keyPhase) {
-        case TouchDown:
-            return std::int64_t(time) - keyTime >= GetTicksPerFrame() ? OnGround : TouchDown;
-        case OnGround:
-            return OnGround;
-        case LiftOff:
-            return time == keyTime ? LiftOff : InAir;
-        default:
-            return InAir;
+        case TouchDown: return std::int64_t(time) - keyTime >= GetTicksPerFrame() ? OnGround : TouchDown;
+        case OnGround: return OnGround;
+        case LiftOff: return time == keyTime ? LiftOff : InAir;
+        default: return InAir;
     }
 }
 

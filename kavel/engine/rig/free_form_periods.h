@@ -17,8 +17,8 @@ bool VisitFreeFormPeriods(const FootprintTrack& track, Visit visit) {
     FreeFormPeriod period;
     for (int i = 0; i < track.count; ++i) {
         period.footstep = i;
-        if (track.freeFormSteps.Test(i) && track.GetFreeFormPeriod(i, &period.start, &period.end, &period.next) &&
-            visit(period))
+        if (track.freeFormSteps.Test(i) &&
+            track.GetFreeFormPeriod(i, &period.start, &period.end, &period.next) && visit(period))
             return true;
     }
     return false;

@@ -1,4 +1,5 @@
-// The measure of how a rig stands and goes: that of the shorter leg, since a body that both feet carry is no higher.
+// The measure of how a rig stands and goes: that of the shorter leg, since a body that both feet carry is no
+// higher.
 #pragma once
 
 #include <algorithm>

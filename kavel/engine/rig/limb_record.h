@@ -100,9 +100,9 @@ struct LimbRecord {
     float limbMeasure = 0;                 // only filed
     LimbLinkRecord links[4];
     float heightOffset = 0;
-    Point legOffset;                     // legs: extra offset of the root point
-    float baseSize[3] = {40, 40, 40};    // arms: clavicle length, width, depth
-    Point baseOffset = {0, 0, 0, 0};     // arms: attachment on the spine's top
+    Point legOffset;                   // legs: extra offset of the root point
+    float baseSize[3] = {40, 40, 40};  // arms: clavicle length, width, depth
+    Point baseOffset = {0, 0, 0, 0};   // arms: attachment on the spine's top
     HandFootRecord hand;
 
     // Posture.

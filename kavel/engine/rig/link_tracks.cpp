@@ -83,7 +83,8 @@ static bool HasSeparateTracks(const SkeletonRecord& record, int id) {
 static void SyncLinkTrackCounts(SkeletonRecord& record, bool onlyChanged) {
     const auto sync = [&](int id, auto& list, int count) {
         const int former = list.track->linkTrackCount;
-        const bool separate = count > 0 && HasSeparateTracks(record, id);  // without any no key would be in one
+        const bool separate =
+            count > 0 && HasSeparateTracks(record, id);  // without any no key would be in one
         if (onlyChanged && former == count && separate == bool(list.track->separateTracks)) return;
         if (!separate) list.track->SetSeparateTracks(false);
         list.track->SetNumLinkTracks(count);

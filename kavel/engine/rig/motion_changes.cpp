@@ -11,8 +11,8 @@
 namespace kavel {
 namespace {
 
-// ---- Values, bit by bit. Who is told of a change drops a pose without keys: records must not differ by bits that have
-// no meaning.
+// ---- Values, bit by bit. Who is told of a change drops a pose without keys: records must not differ by bits
+// that have no meaning.
 
 bool Same(const KeyTangents& a, const KeyTangents& b);  // which has a gap
 
@@ -25,17 +25,20 @@ bool Same(const T& a, const T& b) {
 
 template <typename T>
 bool Same(const std::vector<T>& a, const std::vector<T>& b) {
-    return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](const T& x, const T& y) { return Same(x, y); });
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                      [](const T& x, const T& y) { return Same(x, y); });
 }
 
 bool Same(const ChainKeyRecord& a, const ChainKeyRecord& b) {
     const int values = std::clamp(a.valueCount, 0, 3 * kMaxChainLinks);
-    return a.valueCount == b.valueCount && a.base == b.base && std::equal(a.eulers, a.eulers + values, b.eulers) &&
+    return a.valueCount == b.valueCount && a.base == b.base &&
+           std::equal(a.eulers, a.eulers + values, b.eulers) &&
            std::equal(a.rotations, a.rotations + values / 3, b.rotations);
 }
 
 bool Same(const HeadKeyRecord& a, const HeadKeyRecord& b) {
-    return a.rotation == b.rotation && a.euler == b.euler && a.headBlend == b.headBlend && Same(a.neck, b.neck);
+    return a.rotation == b.rotation && a.euler == b.euler && a.headBlend == b.headBlend &&
+           Same(a.neck, b.neck);
 }
 
 template <typename Owner, typename... Members>
@@ -50,9 +53,9 @@ bool Same(const KeyTangents& a, const KeyTangents& b) {
 
 // What is selected and where a drag has led moves nothing.
 bool Same(const Key& a, const Key& b) {
-    return SameIn(a, b, &Key::time, &Key::linkTracks, &Key::tcb, &Key::linkTcb, &Key::linkTangents, &Key::tangents,
-                  &Key::ikKind, &Key::footstepFraction, &Key::footstepIndex, &Key::footstepPeriodKind,
-                  &Key::footstepPeriodStart, &Key::footstepPeriodLength);
+    return SameIn(a, b, &Key::time, &Key::linkTracks, &Key::tcb, &Key::linkTcb, &Key::linkTangents,
+                  &Key::tangents, &Key::ikKind, &Key::footstepFraction, &Key::footstepIndex,
+                  &Key::footstepPeriodKind, &Key::footstepPeriodStart, &Key::footstepPeriodLength);
 }
 
 // ---- Keys.
@@ -64,7 +67,8 @@ Interval ReachOfKeys(const KeyTrack& track, int first, int last) {
     const int count = track.GetNumKeys();
     LinkTrackSet linkTracks;
     for (int i = first; i <= last; ++i) linkTracks |= track.keys[i].linkTracks;
-    const auto isSecond = [&track, linkTracks, once = LinkTrackSet(), twice = LinkTrackSet(), keys = 0](int i) mutable {
+    const auto isSecond = [&track, linkTracks, once = LinkTrackSet(), twice = LinkTrackSet(),
+                           keys = 0](int i) mutable {
         if (!track.separateTracks) return ++keys == 2;
         twice |= once & track.keys[i].linkTracks;
         once |= track.keys[i].linkTracks;
@@ -103,7 +107,8 @@ void FindKeyChanges(const List& before, const List& now, ChangedTimes& changed) 
         return;
     }
     const KeyTrack &formerTrack = *before.track, &track = *now.track;
-    if (!IsSameMode(before, now) || formerTrack.separateTracks != track.separateTracks || formerTrack.type != track.type)
+    if (!IsSameMode(before, now) || formerTrack.separateTracks != track.separateTracks ||
+        formerTrack.type != track.type)
         return void(MergeChangedInterval(changed, Interval::AllTime()));
 
     const auto isSame = [&](size_t i, size_t k) {
@@ -113,8 +118,8 @@ void FindKeyChanges(const List& before, const List& now, ChangedTimes& changed) 
                  count = std::min(track.keys.size(), now.records.size()), both = std::min(formerCount, count);
     const auto findChange = [&](size_t i) {
         while (i < both) {
-            const size_t shared =
-                std::min(formerTrack.keys.CountShared(track.keys, i), before.records.CountShared(now.records, i));
+            const size_t shared = std::min(formerTrack.keys.CountShared(track.keys, i),
+                                           before.records.CountShared(now.records, i));
             if (shared == 0 && !isSame(i, i)) break;
             i += std::max<size_t>(shared, 1);
         }
@@ -191,9 +196,9 @@ bool IsSameWithoutKeys(const SkeletonRecord& a, const SkeletonRecord& b) {
     const RigState &x = a, &y = b;
     if (!SameIn(x, y, &R::layerActive, &R::figureMode, &R::freeForm, &R::inPlace, &R::inPlaceKind,
                 &R::bodySpaceNeckRotation, &R::dynamicsType, &R::motionEndFrame, &R::legCount, &R::armCount,
-                &R::tailExists, &R::pony1Exists, &R::pony2Exists, &R::propExists, &R::pelvisDims, &R::headAttach,
-                &R::kneeDirection, &R::gravity, &R::clipEditActive, &R::clipEditPosition, &R::clipEditPivot,
-                &R::clipEditAngle) ||
+                &R::tailExists, &R::pony1Exists, &R::pony2Exists, &R::propExists, &R::pelvisDims,
+                &R::headAttach, &R::kneeDirection, &R::gravity, &R::clipEditActive, &R::clipEditPosition,
+                &R::clipEditPivot, &R::clipEditAngle) ||
         a.xtras.size() != b.xtras.size())
         return false;
     for (int i = 0; i < 2; ++i) {
@@ -208,7 +213,8 @@ bool IsSameWithoutKeys(const SkeletonRecord& a, const SkeletonRecord& b) {
         if (!IsSameXtra(*a.xtras[i], *b.xtras[i], isBase)) return false;
     for (int i = 0; i < 3; ++i) {
         const PropRecord &prop = a.props[i], &other = b.props[i];
-        if (b.propExists[i] && isBase && !IsSamePoseWithoutKeys(prop.keys, other.keys, prop.current, other.current))
+        if (b.propExists[i] && isBase &&
+            !IsSamePoseWithoutKeys(prop.keys, other.keys, prop.current, other.current))
             return false;
     }
     return !isBase ||
@@ -224,8 +230,8 @@ bool IsSameWithoutKeys(const SkeletonRecord& a, const SkeletonRecord& b) {
 
 bool AreSameFootsteps(const FootprintTrack& a, const FootprintTrack& b) {
     using F = FootprintTrack;
-    return SameIn(a, b, &F::timeBase, &F::allFreeForm, &F::count, &F::positions, &F::headings, &F::supportHeadings,
-                  &F::sides, &F::freeFormStart) &&
+    return SameIn(a, b, &F::timeBase, &F::allFreeForm, &F::count, &F::positions, &F::headings,
+                  &F::supportHeadings, &F::sides, &F::freeFormStart) &&
            Same(a.sideLists[0], b.sideLists[0]) && Same(a.sideLists[1], b.sideLists[1]);
 }
 

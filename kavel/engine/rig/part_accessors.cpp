@@ -30,18 +30,12 @@ int* SeparateTracksFlag(SkeletonRecord& record, int id) {
     if (IsArmGroupPartId(id)) return &flags[Arms];
     if (IsLegGroupPartId(id)) return &flags[Legs];
     switch (id) {
-        case part::Spine:
-            return &flags[Spine];
-        case part::Neck:
-            return &flags[Neck];
-        case part::Tail:
-            return &flags[Tail];
-        case part::Pony1:
-            return &flags[Pony1];
-        case part::Pony2:
-            return &flags[Pony2];
-        default:
-            return nullptr;
+        case part::Spine: return &flags[Spine];
+        case part::Neck: return &flags[Neck];
+        case part::Tail: return &flags[Tail];
+        case part::Pony1: return &flags[Pony1];
+        case part::Pony2: return &flags[Pony2];
+        default: return nullptr;
     }
 }
 
@@ -110,18 +104,13 @@ bool PartExists(const SkeletonRecord& record, int id) {
     if (IsArmGroupPartId(id)) return record.armCount != 0;
     if (IsXtraId(id)) return HasXtra(record, XtraIdToIndex(id));
     switch (id) {
-        case part::Tail:
-            return record.tailExists > 0;
-        case part::Pony1:
-            return record.pony1Exists;
-        case part::Pony2:
-            return record.pony2Exists;
+        case part::Tail: return record.tailExists > 0;
+        case part::Pony1: return record.pony1Exists;
+        case part::Pony2: return record.pony2Exists;
         case part::Prop1:
         case part::Prop2:
-        case part::Prop3:
-            return record.propExists[id - part::Prop1];
-        default:
-            return true;
+        case part::Prop3: return record.propExists[id - part::Prop1];
+        default: return true;
     }
 }
 
@@ -162,29 +151,21 @@ int GetLinkCount(const SkeletonRecord& record, int id) {
         return xtra ? xtra->entryCount / 3 : 0;
     }
     switch (id) {
-        case part::Spine:
-            return record.spine.entryCount / 3;
-        case part::Neck:
-            return record.neck.entryCount / 3;
-        case part::Tail:
-            return record.tailExists > 0 ? record.tail.entryCount / 3 : 0;
-        case part::Pony1:
-            return record.pony1Exists ? record.ponytails[0].entryCount / 3 : 0;
-        case part::Pony2:
-            return record.pony2Exists ? record.ponytails[1].entryCount / 3 : 0;
+        case part::Spine: return record.spine.entryCount / 3;
+        case part::Neck: return record.neck.entryCount / 3;
+        case part::Tail: return record.tailExists > 0 ? record.tail.entryCount / 3 : 0;
+        case part::Pony1: return record.pony1Exists ? record.ponytails[0].entryCount / 3 : 0;
+        case part::Pony2: return record.pony2Exists ? record.ponytails[1].entryCount / 3 : 0;
         case part::Head:
         case part::Pelvis:
         case part::Vertical:
         case part::Horizontal:
         case part::Turn:
-        case part::Footprints:
-            return 1;
+        case part::Footprints: return 1;
         case part::Prop1:
         case part::Prop2:
-        case part::Prop3:
-            return record.propExists[id - part::Prop1] ? 1 : 0;
-        default:
-            return 0;
+        case part::Prop3: return record.propExists[id - part::Prop1] ? 1 : 0;
+        default: return 0;
     }
 }
 
@@ -233,22 +214,16 @@ const ChainRecord* GetChainRecord(const SkeletonRecord& record, int id) {
     if (IsXtraId(id)) return GetXtra(record, XtraIdToIndex(id));
     if (IsXtraBaseId(id)) return GetXtra(record, XtraBaseIdToIndex(id));
     switch (id) {
-        case part::Spine:
-            return &record.spine;
+        case part::Spine: return &record.spine;
         case part::Tail:
-        case kTailDummy:
-            return &record.tail;
+        case kTailDummy: return &record.tail;
         case part::Head:
-        case part::Neck:
-            return &record.neck;
+        case part::Neck: return &record.neck;
         case part::Pony1:
-        case kPony1Dummy:
-            return &record.ponytails[0];
+        case kPony1Dummy: return &record.ponytails[0];
         case part::Pony2:
-        case kPony2Dummy:
-            return &record.ponytails[1];
-        default:
-            return nullptr;
+        case kPony2Dummy: return &record.ponytails[1];
+        default: return nullptr;
     }
 }
 
@@ -271,22 +246,15 @@ const KeyTrack* GetPartKeyTrack(const SkeletonRecord& record, int id) {
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, id)) return limb->keys.track.get();
     switch (id) {
         case part::Head:
-        case part::Neck:
-            return record.headKeys.track.get();
-        case part::Pelvis:
-            return record.pelvisKeys.track.get();
-        case part::Vertical:
-            return record.verticalKeys.track.get();
-        case part::Horizontal:
-            return record.horizontalKeys.track.get();
-        case part::Turn:
-            return record.turnKeys.track.get();
+        case part::Neck: return record.headKeys.track.get();
+        case part::Pelvis: return record.pelvisKeys.track.get();
+        case part::Vertical: return record.verticalKeys.track.get();
+        case part::Horizontal: return record.horizontalKeys.track.get();
+        case part::Turn: return record.turnKeys.track.get();
         case part::Prop1:
         case part::Prop2:
-        case part::Prop3:
-            return record.props[id - part::Prop1].keys.track.get();
-        default:
-            break;
+        case part::Prop3: return record.props[id - part::Prop1].keys.track.get();
+        default: break;
     }
     if (!IsChainPartId(id)) return nullptr;
     const ChainRecord* chain = GetChainRecord(record, id);
@@ -489,16 +457,12 @@ RotationPair FindRotationPair(SkeletonRecord& record, int id) {
     }
     switch (id) {
         case part::Head:
-        case part::Neck:
-            return pairOf(record.headKeys);
-        case part::Pelvis:
-            return pairOf(record.pelvisKeys);
+        case part::Neck: return pairOf(record.headKeys);
+        case part::Pelvis: return pairOf(record.pelvisKeys);
         case part::Vertical:
         case part::Horizontal:
-        case part::Turn:
-            return pairOf(record.turnKeys);
-        default:
-            break;
+        case part::Turn: return pairOf(record.turnKeys);
+        default: break;
     }
     ChainRecord* chain = IsChainPartId(id) ? GetChainRecord(record, id) : nullptr;
     return chain ? pairOf(chain->keys) : RotationPair();

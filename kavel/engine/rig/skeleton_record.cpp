@@ -7,7 +7,8 @@ SkeletonRecord::SkeletonRecord() {
     std::copy_n(baseLayerName, sizeof layerName, layerName);
 }
 
-SkeletonRecord::SkeletonRecord(const RigState& state, const FlowState& flow) : RigState(state), FlowState(flow) {}
+SkeletonRecord::SkeletonRecord(const RigState& state, const FlowState& flow)
+    : RigState(state), FlowState(flow) {}
 
 SkeletonRecord::~SkeletonRecord() = default;
 

@@ -91,10 +91,10 @@ struct RigState {
     int inPlaceKind = 0;    // 0 both axes, 1 x, 2 y
     int scaledDisplay = 0;  // node matrices carry the sizes
     int bodySpaceNeckRotation = 0;
-    int dynamicsType = 0;                        // 0 or 1
-    unsigned char tangentsSuspended = 0;         // key setting leaves the tangents alone
-    int clipEdited = 0;                          // a clip edited in place has changed
-    int motionStartFrame = 0;                    // ticks
+    int dynamicsType = 0;                 // 0 or 1
+    unsigned char tangentsSuspended = 0;  // key setting leaves the tangents alone
+    int clipEdited = 0;                   // a clip edited in place has changed
+    int motionStartFrame = 0;             // ticks
     int motionEndFrame = -1;
 
     // Structure. Flags may hold 2 for on: test for nonzero.
@@ -154,8 +154,8 @@ struct RigState {
     VerticalKeyRecord verticalCurrent;
     float horizontalParameter = 0;  // last eased key parameters
     float turnParameter = 0;
-    int legStates[2] = {0, 0};             // footstep phase of each leg
-    Vec headTargetPoint = {0, 0, 0};       // all 0: none
+    int legStates[2] = {0, 0};        // footstep phase of each leg
+    Vec headTargetPoint = {0, 0, 0};  // all 0: none
     float balanceFactor = 0;
     Point balanceVector;            // balance offset of the figure, in centre-of-mass space
     Point comOffset;                // balance offset now, in the world; added to the node's position
@@ -210,7 +210,7 @@ struct StructureParams;
 inline char baseLayerName[sizeof RigState::layerName] = "";
 
 struct SkeletonRecord : RigState, FlowState {
-    SkeletonRecord();  // without links and digits
+    SkeletonRecord();                                              // without links and digits
     SkeletonRecord(const RigState& state, const FlowState& flow);  // with copies of both
     // With a figure; structure/ builds these. The default one in its rest pose.
     SkeletonRecord(bool createTracks, bool scaledDisplay);

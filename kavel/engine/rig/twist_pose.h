@@ -12,9 +12,9 @@ namespace kavel {
 struct TwistPose {
     Rotation limbRotation;  // the limb's upper rotation when the pose was set
     char name[256] = "";
-    Vec axis = {0, 0, 0};            // x axis of the upper link in the turn frame, mirrored to the right
-    Vec direction = {0, 0, 0};       // its y axis
-    float twist = 0;                 // degrees
+    Vec axis = {0, 0, 0};       // x axis of the upper link in the turn frame, mirrored to the right
+    Vec direction = {0, 0, 0};  // its y axis
+    float twist = 0;            // degrees
     float bias = 0.5f;
 };
 

@@ -25,7 +25,8 @@ std::vector<int> OrderXtrasLike(const SkeletonRecord& figure, const SkeletonReco
             };
             auto found = left.end();
             for (auto it = left.begin(); it != left.end(); ++it)
-                if (isAlike(xtra, *other.xtras[*it]) && (found == left.end() || distance(*it) < distance(*found)))
+                if (isAlike(xtra, *other.xtras[*it]) &&
+                    (found == left.end() || distance(*it) < distance(*found)))
                     found = it;
             if (found == left.end()) continue;
             order[i] = *found;

@@ -32,7 +32,8 @@ void InitChainRecord(ChainRecord& chain, int entryCount, float length, float dep
 }
 
 void InitChainLinkSizes(ChainRecord& chain, float length, float depth, float width, bool scaledDisplay) {
-    for (int link = 0; link < chain.entryCount / 3; ++link) SetLinkSize(chain.links[link], length, depth, width);
+    for (int link = 0; link < chain.entryCount / 3; ++link)
+        SetLinkSize(chain.links[link], length, depth, width);
     RebuildChainLinkMatrices(chain, scaledDisplay);
 }
 

@@ -52,8 +52,8 @@ struct GroundOffset {
     float x, z;
 };
 
-// Puts the centre of mass where the posture has it. Returns how far the body leans against its spine there: not at
-// all in figure mode.
+// Puts the centre of mass where the posture has it. Returns how far the body leans against its spine there:
+// not at all in figure mode.
 GroundOffset PlaceCentreOfMass(SkeletonRecord& record) {
     SetTurn(record.comMatrix, QuatToMatrix(record.turnCurrent.rotation));
     record.comMatrix.origin = record.horizontalCurrent.position;
@@ -65,18 +65,21 @@ GroundOffset PlaceCentreOfMass(SkeletonRecord& record) {
 
 template <typename Place>
 bool AreClose(const Place& a, const Place& b, float tolerance) {
-    return std::abs(a.x - b.x) <= tolerance && std::abs(a.y - b.y) <= tolerance && std::abs(a.z - b.z) <= tolerance;
+    return std::abs(a.x - b.x) <= tolerance && std::abs(a.y - b.y) <= tolerance &&
+           std::abs(a.z - b.z) <= tolerance;
 }
 
-bool IsLinkAlike(const SkeletonRecord& figure, const SkeletonRecord& other, int id, int link, float tolerance) {
+bool IsLinkAlike(const SkeletonRecord& figure, const SkeletonRecord& other, int id, int link,
+                 float tolerance) {
     return AreClose(GetLinkDimensions(figure, id, link), GetLinkDimensions(other, id, link), tolerance) &&
            AreClose(GetPartBaseOffset(figure, id, link), GetPartBaseOffset(other, id, link), tolerance);
 }
 
 bool AreDigitsAlike(const HandFootRecord& hand, const HandFootRecord& other, float tolerance) {
-    return std::equal(hand.digits, hand.digits + hand.digitCount, other.digits, [&](auto& digit, auto& counterpart) {
-        return AreClose(digit.base.origin, counterpart.base.origin, tolerance);
-    });
+    return std::equal(hand.digits, hand.digits + hand.digitCount, other.digits,
+                      [&](auto& digit, auto& counterpart) {
+                          return AreClose(digit.base.origin, counterpart.base.origin, tolerance);
+                      });
 }
 
 void ClearClavicles(SkeletonRecord& record) {
@@ -184,7 +187,8 @@ bool IsSameFigure(const SkeletonRecord& figure, const SkeletonRecord& other, flo
         const bool bendsKneesBack = record.legs[0].second.pole.z < 0;
         return std::tuple(record.trianglePelvis, bendsKneesBack, record.foreFeet, GetXtraCount(record));
     };
-    if (build(figure) != build(other) || !AreClose(figure.balanceVector, other.balanceVector, tolerance)) return false;
+    if (build(figure) != build(other) || !AreClose(figure.balanceVector, other.balanceVector, tolerance))
+        return false;
     if (!AreXtrasInOrder(OrderXtrasLike(figure, other))) return false;
     for (int id = -1; NextPartId(figure, id);) {
         const int links = CountAllLinks(figure, id);

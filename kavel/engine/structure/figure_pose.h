@@ -10,10 +10,12 @@ bool StoreFigurePose(SkeletonRecord& record);
 // Run forward kinematics after it.
 void RestoreFigurePose(SkeletonRecord& record);
 
-// Makes the destination the same figure, in its figure pose. Its place, its modes, its keys and what it holds stay.
+// Makes the destination the same figure, in its figure pose. Its place, its modes, its keys and what it holds
+// stay.
 void CopyFigure(SkeletonRecord& destination, const SkeletonRecord& source);
 
-// Whether motion that was fitted to the one is as good for the other: both are built alike, up to a tolerance in units.
+// Whether motion that was fitted to the one is as good for the other: both are built alike, up to a tolerance
+// in units.
 bool IsSameFigure(const SkeletonRecord& figure, const SkeletonRecord& other, float tolerance);
 
 }  // namespace kavel

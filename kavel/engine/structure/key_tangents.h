@@ -47,9 +47,9 @@ void TurnPathTangents(SkeletonRecord& record, const Matrix& matrix, int firstKey
 // beginning.
 void ScalePathTangents(SkeletonRecord& record, int part, float factor);
 
-// Makes the angles of all keys of a part follow their rotations, and gives these keys new handles, which count as
-// drawn by hand. A part that had no angles before goes on as its keys' tension led it. Whole turns between two
-// keys are lost.
+// Makes the angles of all keys of a part follow their rotations, and gives these keys new handles, which
+// count as drawn by hand. A part that had no angles before goes on as its keys' tension led it. Whole turns
+// between two keys are lost.
 void RefreshPartKeys(SkeletonRecord& record, int part, bool hadAngles);
 // The same without new tangents, if the part is in Euler mode. Only on the way to new keys whole turns are
 // lost.

@@ -75,9 +75,7 @@ void CopyClavicle(SkeletonRecord& record, LimbRecord& to, const LimbRecord& from
 void CopyArm(SkeletonRecord& record, LimbRecord& to, const LimbRecord& from, int link, bool mirror) {
     const bool sizes = CopiesSizes(record);
     switch (link) {
-        case 0:
-            CopyClavicle(record, to, from, mirror);
-            break;
+        case 0: CopyClavicle(record, to, from, mirror); break;
         case 1:
             CopyUpperLink(to, from);
             if (sizes) CopyLimbLinkSize(to, from, 0);
@@ -92,8 +90,7 @@ void CopyArm(SkeletonRecord& record, LimbRecord& to, const LimbRecord& from, int
             CopyHandOrFoot(to, from);
             if (sizes) CopyHandOrFootSize(to, from, record.scaledDisplay);
             break;
-        default:
-            break;
+        default: break;
     }
     RenewPivot(record, to);
 }
@@ -104,22 +101,15 @@ void CopyLeg(SkeletonRecord& record, LimbRecord& to, const LimbRecord& from, int
     if (link == GetLinkCount(record, part::RightLeg) - 1) link = kHandOrFoot;
     if (link == kHorseLink && to.hasExtraLink != from.hasExtraLink) return;
     switch (link) {
-        case 0:
-            CopyUpperLink(to, from);
-            break;
-        case 1:
-            to.current.joint[ElbowOrKnee] = from.current.joint[ElbowOrKnee];
-            break;
-        case kHorseLink:
-            std::copy_n(from.current.joint + 1, 3, to.current.joint + 1);
-            break;
+        case 0: CopyUpperLink(to, from); break;
+        case 1: to.current.joint[ElbowOrKnee] = from.current.joint[ElbowOrKnee]; break;
+        case kHorseLink: std::copy_n(from.current.joint + 1, 3, to.current.joint + 1); break;
         case kHandOrFoot:
             CopyHandOrFoot(to, from);
             if (sizes) CopyHandOrFootSize(to, from, record.scaledDisplay);
             if (mirror) MirrorHandRotation(to, record.comMatrix);
             break;
-        default:
-            break;
+        default: break;
     }
     if (link >= 0 && link < kHandOrFoot) {
         if (sizes) CopyLimbLinkSize(to, from, link);
@@ -200,8 +190,8 @@ void CopyPelvis(SkeletonRecord& record, const SkeletonRecord& source, bool mirro
     if (CopiesSizes(record)) UpdateComHostMatrix(record);
 }
 
-// The mirror stands upright along the way that the body looks, which goes on looking there. Who lies on a side comes to
-// lie on the other one, with the head where it was.
+// The mirror stands upright along the way that the body looks, which goes on looking there. Who lies on a
+// side comes to lie on the other one, with the head where it was.
 Rotation MirroredBody(const Rotation& rotation) {
     constexpr double kLyingOnSide = 0.3;
     const Matrix body = QuatToMatrix(rotation);
@@ -230,14 +220,17 @@ void FitChainKeys(SkeletonRecord& motion) {
         for (std::size_t k = 0; k < list.records.size(); ++k) {
             const int links = chainOf(list.records[k]).valueCount;
             if (links != chain.entryCount)
-                ResampleChainKey(chainOf(list.records.Edit(k)), chain.entryCount, links, list.eulerMode, list.eulerOrder);
+                ResampleChainKey(chainOf(list.records.Edit(k)), chain.entryCount, links, list.eulerMode,
+                                 list.eulerOrder);
         }
     };
-    fit(motion.headKeys, motion.neck, [](auto& key) -> auto& { return key.neck; });
+    fit(
+        motion.headKeys, motion.neck, [](auto& key) -> auto& { return key.neck; });
     for (int part = -1; NextPartId(motion, part);) {
         if (part == part::Neck || !IsChainPartId(part) || !PartExists(motion, part)) continue;
         ChainRecord& chain = *GetChainRecord(motion, part);
-        fit(chain.keys, chain, [](auto& key) -> auto& { return key; });
+        fit(
+            chain.keys, chain, [](auto& key) -> auto& { return key; });
     }
 }
 
@@ -273,26 +266,20 @@ void CopyPartPosture(SkeletonRecord& destination, const SkeletonRecord& source, 
                                       : CopyLeg(destination, *limb, from, link, mirror);
     }
     switch (part) {
-        case part::Head:
-            return CopyHead(destination, source, mirror);
-        case part::Pelvis:
-            return CopyPelvis(destination, source, mirror);
-        case part::Vertical:
-            destination.comMatrix.origin.y = source.comMatrix.origin.y;
-            return;
+        case part::Head: return CopyHead(destination, source, mirror);
+        case part::Pelvis: return CopyPelvis(destination, source, mirror);
+        case part::Vertical: destination.comMatrix.origin.y = source.comMatrix.origin.y; return;
         case part::Horizontal:
             destination.comMatrix.origin.x = source.comMatrix.origin.x;
             destination.comMatrix.origin.z = source.comMatrix.origin.z;
             return;
-        case part::Turn:
-            return CopyTurn(destination, source, mirror);
+        case part::Turn: return CopyTurn(destination, source, mirror);
         case part::Prop1:
         case part::Prop2:
         case part::Prop3:
             destination.props[part - part::Prop1].current = source.props[part - part::Prop1].current;
             return;
-        default:
-            break;
+        default: break;
     }
     if (!IsChainPartId(part) || !PartExists(source, part)) return;
     ChainRecord* chain = GetChainRecord(destination, targetPart);

@@ -25,23 +25,12 @@ bool GetLimbAngles(const SkeletonRecord& record, int key, int part, int link, Eu
     if (!pose || link < 0 || link >= GetLinkCount(record, part)) return false;
     EulerAngles angles;
     switch (GetPartLinkRole(record, part, link)) {
-        case ClavicleLink:
-            angles = {0, pose->clavicle[1], pose->clavicle[0]};
-            break;
-        case UpperLink:
-            angles = pose->upperEuler;
-            break;
-        case LowerLink:
-            angles = {0, 0, pose->joint[ElbowOrKnee]};
-            break;
-        case HorseLink:
-            angles = {0, 0, pose->joint[HorseAnkle]};
-            break;
-        case EndLink:
-            angles = pose->pose.euler;
-            break;
-        default:
-            return false;
+        case ClavicleLink: angles = {0, pose->clavicle[1], pose->clavicle[0]}; break;
+        case UpperLink: angles = pose->upperEuler; break;
+        case LowerLink: angles = {0, 0, pose->joint[ElbowOrKnee]}; break;
+        case HorseLink: angles = {0, 0, pose->joint[HorseAnkle]}; break;
+        case EndLink: angles = pose->pose.euler; break;
+        default: return false;
     }
     out = angles;
     return true;
@@ -165,17 +154,11 @@ void SortPartKeys(SkeletonRecord& record, int id) {
     if (LimbRecord* limb = GetLimbRecordOfPart(record, id)) return limb->keys.SortKeys();
     switch (id) {
         case part::Head:
-        case part::Neck:
-            return record.headKeys.SortKeys();
-        case part::Pelvis:
-            return record.pelvisKeys.SortKeys();
-        case part::Vertical:
-            return record.verticalKeys.SortKeys();
-        case part::Horizontal:
-            return record.horizontalKeys.SortKeys();
-        case part::Turn:
-            record.turnKeys.SortKeys();
-            return record.turnKeys.EnforceQuatContinuity();
+        case part::Neck: return record.headKeys.SortKeys();
+        case part::Pelvis: return record.pelvisKeys.SortKeys();
+        case part::Vertical: return record.verticalKeys.SortKeys();
+        case part::Horizontal: return record.horizontalKeys.SortKeys();
+        case part::Turn: record.turnKeys.SortKeys(); return record.turnKeys.EnforceQuatContinuity();
         case part::Prop1:
         case part::Prop2:
         case part::Prop3: {
@@ -211,22 +194,15 @@ void ClearPartAnimation(SkeletonRecord& record, int id, int link) {
     }
     switch (id) {
         case part::Head:
-        case part::Neck:
-            return clear(record.headKeys);
-        case part::Pelvis:
-            return clear(record.pelvisKeys);
-        case part::Vertical:
-            return clear(record.verticalKeys);
-        case part::Horizontal:
-            return clear(record.horizontalKeys);
-        case part::Turn:
-            return clear(record.turnKeys);
+        case part::Neck: return clear(record.headKeys);
+        case part::Pelvis: return clear(record.pelvisKeys);
+        case part::Vertical: return clear(record.verticalKeys);
+        case part::Horizontal: return clear(record.horizontalKeys);
+        case part::Turn: return clear(record.turnKeys);
         case part::Prop1:
         case part::Prop2:
-        case part::Prop3:
-            return clear(record.props[id - part::Prop1].keys);
-        default:
-            break;
+        case part::Prop3: return clear(record.props[id - part::Prop1].keys);
+        default: break;
     }
     ChainRecord* chain = IsChainPartId(id) ? GetChainRecord(record, id) : nullptr;
     if (chain) clear(chain->keys);

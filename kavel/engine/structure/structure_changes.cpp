@@ -180,33 +180,17 @@ bool ChangePartStructure(SkeletonRecord& record, int id, int value) {
     }
     switch (id) {
         case part::LeftArm:
-        case part::RightArm:
-            SetArms(record, value > 0);
-            break;
+        case part::RightArm: SetArms(record, value > 0); break;
         case part::RightLeg:
-        case part::LeftLeg:
-            SetLegLinks(record, id == part::RightLeg ? 0 : 1, value);
-            break;
-        case part::Spine:
-            SetSpineLinks(record, std::max(links, 1));
-            break;
-        case part::Neck:
-            SetNeckLinks(record, links);
-            break;
-        case part::Tail:
-            SetTailLinks(record, record.tail, record.tailExists, links);
-            break;
-        case part::Pony1:
-            SetTailLinks(record, record.ponytails[0], record.pony1Exists, links);
-            break;
-        case part::Pony2:
-            SetTailLinks(record, record.ponytails[1], record.pony2Exists, links);
-            break;
+        case part::LeftLeg: SetLegLinks(record, id == part::RightLeg ? 0 : 1, value); break;
+        case part::Spine: SetSpineLinks(record, std::max(links, 1)); break;
+        case part::Neck: SetNeckLinks(record, links); break;
+        case part::Tail: SetTailLinks(record, record.tail, record.tailExists, links); break;
+        case part::Pony1: SetTailLinks(record, record.ponytails[0], record.pony1Exists, links); break;
+        case part::Pony2: SetTailLinks(record, record.ponytails[1], record.pony2Exists, links); break;
         case part::Prop1:
         case part::Prop2:
-        case part::Prop3:
-            SetProp(record, id - part::Prop1, value != 0);
-            break;
+        case part::Prop3: SetProp(record, id - part::Prop1, value != 0); break;
     }
     // Both legs change, one after the other. The other one's tracks are made for the new links already.
     if (record.legs[0].hasExtraLink == record.legs[1].hasExtraLink) SyncLinkTrackCounts(record);

@@ -201,21 +201,13 @@ bool Command(HWND panel, int id) {
         return true;
     }
     switch (id) {
-        case motion_open_panel::Retarget:
-            ChooseRetarget(panel);
-            return true;
+        case motion_open_panel::Retarget: ChooseRetarget(panel); return true;
         case RETARGET_HEIGHT:
-        case RETARGET_LIMBS:
-            options.RetargetChoice = id;
-            return true;
+        case RETARGET_LIMBS: options.RetargetChoice = id; return true;
         case motion_open_panel::AllTracks:
-        case motion_open_panel::SelectedTracks:
-            options.ControllersChoice = id;
-            return true;
+        case motion_open_panel::SelectedTracks: options.ControllersChoice = id; return true;
         case motion_open_panel::AllObjects:
-        case motion_open_panel::SelectedObjects:
-            options.HostObjectsChoice = id;
-            return true;
+        case motion_open_panel::SelectedObjects: options.HostObjectsChoice = id; return true;
     }
     return false;
 }
@@ -274,9 +266,7 @@ LRESULT MotionOpenHookProc(HWND panel, unsigned message, WPARAM wParam, LPARAM l
         case WM_COMMAND:
             if (Command(panel, LOWORD(wParam))) return 1;
             break;
-        case WM_CLOSE:
-            DestroyWindow(panel);
-            return 1;
+        case WM_CLOSE: DestroyWindow(panel); return 1;
         case WM_DESTROY:
             TakeChoices(panel);
             Info().Clear();

@@ -32,8 +32,8 @@ bool Write(KavMaster& master, const char* path, FileKindCode kind, int layer) {
     if (kind == FileKindCode::Footsteps) return master.SaveStpFile(path);
     ValidateMotionBeforeSave(master);
     const bool isSegment = options.SaveSegment && layer == kAllLayers;  // it has all layers in it
-    const bool isWritten = isSegment ? SaveMotionSegment(master, path, options.SegmentStart, options.SegmentEnd,
-                                                         options.SegmentOption)
+    const bool isWritten = isSegment ? SaveMotionSegment(master, path, options.SegmentStart,
+                                                         options.SegmentEnd, options.SegmentOption)
                                      : SaveMotionWithHostObjects(master, path, layer);
     MoFlow& flow = *master.sources.moflow;
     if (isWritten && master.modes.motionFlowMode && flow.editing && flow.IsEditedClipFile(path))

@@ -120,16 +120,11 @@ void FillHostObjectList(HWND panel) {
             case HostObjectRecord::RightArmIKObject:
             case HostObjectRecord::LeftArmIKObject:
             case HostObjectRecord::RightLegIKObject:
-            case HostObjectRecord::LeftLegIKObject:
-                return GetText(text::LimbFollowsIt);
-            case HostObjectRecord::LinkedToRig:
-                return GetText(text::LinkedToRig);
-            case HostObjectRecord::HeadTarget:
-                return GetText(text::HeadLooksAtIt);
-            case HostObjectRecord::RigParent:
-                return GetText(text::CarriesRig);
-            default:
-                return std::string();
+            case HostObjectRecord::LeftLegIKObject: return GetText(text::LimbFollowsIt);
+            case HostObjectRecord::LinkedToRig: return GetText(text::LinkedToRig);
+            case HostObjectRecord::HeadTarget: return GetText(text::HeadLooksAtIt);
+            case HostObjectRecord::RigParent: return GetText(text::CarriesRig);
+            default: return std::string();
         }
     };
     std::vector<std::string> lines;
@@ -262,9 +257,7 @@ bool Command(HWND panel, int id) {
             options.SaveWithNextNumber = id == motion_save_panel::SaveNextNumber;
             SendMessage(GetParent(panel), WM_COMMAND, IDOK, 0);
             return true;
-        case motion_save_panel::Cancel:
-            SendMessage(GetParent(panel), WM_COMMAND, IDCANCEL, 0);
-            return true;
+        case motion_save_panel::Cancel: SendMessage(GetParent(panel), WM_COMMAND, IDCANCEL, 0); return true;
         case motion_save_panel::RangeOfAnimation:
             TakeSegment(panel, GetCOREInterface()->GetAnimRange());
             return true;
@@ -273,30 +266,18 @@ bool Command(HWND panel, int id) {
             if (rig->sources.moflow->GetTransitionScriptRange(clip)) TakeSegment(panel, clip);
             return true;
         }
-        case motion_save_panel::WholeMotion:
-            TakeSegment(panel, GetMotionRange(*rig));
-            return true;
+        case motion_save_panel::WholeMotion: TakeSegment(panel, GetMotionRange(*rig)); return true;
         case motion_save_panel::OnlySegment:
             options.SaveSegment = isChecked();
             UpdateSegmentControls(panel);
             return true;
-        case motion_save_panel::KeyPerFrame:
-            options.SegmentOption = isChecked();
-            return true;
-        case motion_save_panel::SaveObjects:
-            options.SaveHostObjects = isChecked();
-            return true;
-        case motion_save_panel::SaveTracks:
-            options.SaveControllers = isChecked();
-            return true;
+        case motion_save_panel::KeyPerFrame: options.SegmentOption = isChecked(); return true;
+        case motion_save_panel::SaveObjects: options.SaveHostObjects = isChecked(); return true;
+        case motion_save_panel::SaveTracks: options.SaveControllers = isChecked(); return true;
         case motion_save_panel::AllObjects:
-        case motion_save_panel::SelectedObjects:
-            options.SaveHostObjectsChoice = id;
-            return true;
+        case motion_save_panel::SelectedObjects: options.SaveHostObjectsChoice = id; return true;
         case motion_save_panel::AllTracks:
-        case motion_save_panel::SelectedTracks:
-            options.SaveControllersChoice = id;
-            return true;
+        case motion_save_panel::SelectedTracks: options.SaveControllersChoice = id; return true;
         case motion_save_panel::PickObjects:
             AddHostObjects(panel);
             ShowToolbarCheck(panel, motion_save_panel::PickObjects, motion_save_panel::PickObjects, false);
@@ -315,21 +296,15 @@ void SetMotionSaveRig(KavMaster& master, bool isUpperLayer) {
 LRESULT MotionSaveHookProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (FollowExpandButton(panel, message, wParam, motion_save_panel::AllObjects)) return 1;
     switch (message) {
-        case WM_INITDIALOG:
-            Open(panel);
-            break;
+        case WM_INITDIALOG: Open(panel); break;
         case WM_NOTIFY:
             if (reinterpret_cast<const NMHDR*>(lParam)->code == CDN_SELCHANGE) UpdateSegmentControls(panel);
             break;
         case WM_COMMAND:
             if (Command(panel, LOWORD(wParam))) return 1;
             break;
-        case WM_CLOSE:
-            DestroyWindow(panel);
-            return 1;
-        case WM_DESTROY:
-            TakeChoices(panel);
-            return 1;
+        case WM_CLOSE: DestroyWindow(panel); return 1;
+        case WM_DESTROY: TakeChoices(panel); return 1;
         default:
             if (!IsSpinnerMessage(message)) break;
             EditBySpinner(message, wParam,

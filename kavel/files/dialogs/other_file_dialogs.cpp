@@ -58,7 +58,8 @@ std::vector<std::string> ChooseSeveralFiles(int historyKind, const MotionOpenPan
         paths = TakeNames(dialogs.MultiNameBuffer);
         extension = DefaultExtension();  // the user may have chosen another kind
         for (std::string& path : paths)
-            if (extension && !std::filesystem::path(path).has_extension()) path += std::string(".") + extension;
+            if (extension && !std::filesystem::path(path).has_extension())
+                path += std::string(".") + extension;
     }
     record.lpstrFile = dialogs.CurrentFilePath;
     record.nMaxFile = sizeof dialogs.CurrentFilePath;
@@ -89,16 +90,10 @@ std::vector<std::string> ShowMultiFileOpenDialog(MultiFileKind kind, int history
                                                  MotionLoadOptions& choices) {
     FileDialogs& dialogs = GetFileDialogs();
     switch (kind) {
-        case MultiFileKind::AsBefore:
-            break;
-        case MultiFileKind::MotionAndCapture:
-            dialogs.ShowFilter(dialogs.MotionAndCaptureFilter, true);
-            break;
-        case MultiFileKind::Motion:
-            dialogs.ShowFilter(dialogs.MotionFilter, false);
-            break;
-        case MultiFileKind::MotionAndFootsteps:
-            dialogs.ShowFilter(dialogs.MotionAndStepFilter, true);
+        case MultiFileKind::AsBefore: break;
+        case MultiFileKind::MotionAndCapture: dialogs.ShowFilter(dialogs.MotionAndCaptureFilter, true); break;
+        case MultiFileKind::Motion: dialogs.ShowFilter(dialogs.MotionFilter, false); break;
+        case MultiFileKind::MotionAndFootsteps: dialogs.ShowFilter(dialogs.MotionAndStepFilter, true);
     }
     PrepareFileDialog(motion_open_panel::Dialog, MotionOpenHookProc, OPEN_FLAGS | OFN_ALLOWMULTISELECT);
     const MotionOpenPanel panel{.choices = choices, .severalFiles = true};

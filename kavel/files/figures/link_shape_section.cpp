@@ -96,19 +96,11 @@ void WriteLinkShapes(const SkeletonRecord& record) {
 
 SectionResult ReadLinkShapes(SkeletonRecord& record, int tag) {
     switch (tag) {
-        case kNeck:
-            ReadChain(record.neck);
-            break;
-        case kSpine:
-            ReadChain(record.spine);
-            break;
-        case kTail:
-            ReadChain(record.tail);
-            break;
+        case kNeck: ReadChain(record.neck); break;
+        case kSpine: ReadChain(record.spine); break;
+        case kTail: ReadChain(record.tail); break;
         case kPonytail1:
-        case kPonytail2:
-            ReadChain(record.ponytails[tag - kPonytail1]);
-            break;
+        case kPonytail2: ReadChain(record.ponytails[tag - kPonytail1]); break;
         case kXtras:
             for (const auto& xtra : record.xtras) ReadChain(*xtra);
             break;
@@ -126,11 +118,8 @@ SectionResult ReadLinkShapes(SkeletonRecord& record, int tag) {
         case kHeadAndPelvis:
             for (int size : kHeadAndPelvisSizes) FileStream.ReadFloat(&record.pelvisDims[size]);
             break;
-        case kEnd:
-            RebuildFigure(record);
-            return SectionEnded;
-        default:
-            return NotOfThisSection;
+        case kEnd: RebuildFigure(record); return SectionEnded;
+        default: return NotOfThisSection;
     }
     return SectionGoesOn;
 }

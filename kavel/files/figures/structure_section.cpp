@@ -279,32 +279,20 @@ SectionResult ReadStructure(SkeletonRecord& record, int tag) {
             ReadLinks(record.spine, true);
             break;
         }
-        case kHeadBase:
-            FileStream.ReadFloat(&record.pelvisDims[HeadBase]);
-            break;
-        case kNeck:
-            ReadChain(record.neck, fileReading.FileVersion >= kNeckBaseVersion);
-            break;
-        case kTail:
-            ReadChain(record.tail);
-            break;
+        case kHeadBase: FileStream.ReadFloat(&record.pelvisDims[HeadBase]); break;
+        case kNeck: ReadChain(record.neck, fileReading.FileVersion >= kNeckBaseVersion); break;
+        case kTail: ReadChain(record.tail); break;
         case kLegs:
             for (LimbRecord& leg : record.legs) ReadLeg(record, leg);
             break;
         case kArms:
             for (LimbRecord& arm : record.Arms()) ReadArm(arm);
             break;
-        case kPonytail1:
-            ReadPonytail(record.ponytails[0], record.pony1Exists);
-            break;
-        case kPonytail2:
-            ReadPonytail(record.ponytails[1], record.pony2Exists);
-            break;
+        case kPonytail1: ReadPonytail(record.ponytails[0], record.pony1Exists); break;
+        case kPonytail2: ReadPonytail(record.ponytails[1], record.pony2Exists); break;
         case kProp1:
         case kProp2:
-        case kProp3:
-            ReadProp(record.props[tag - kProp1], record.propExists[tag - kProp1]);
-            break;
+        case kProp3: ReadProp(record.props[tag - kProp1], record.propExists[tag - kProp1]); break;
         case kOldTwists:
             for (int i = 0; i < 2; ++i) record.twistLinkCount[i] = ReadCount(kMaxTwistLinks);
             record.twistsOn = record.twistLinkCount[0] > 0 || record.twistLinkCount[1] > 0;
@@ -323,24 +311,18 @@ SectionResult ReadStructure(SkeletonRecord& record, int tag) {
             record.horizontalCurrent.balanceFactor = record.balanceFactor;
             record.horizontalSecond.balanceFactor = 0;  // figures have none
             break;
-        case kXtras:
-            ReadXtras(record);
-            break;
+        case kXtras: ReadXtras(record); break;
         case kTriangles:
             FileStream.ReadInt(&record.trianglePelvis);
             FileStream.ReadInt(&record.triangleNeck);
             break;
-        case kForeFeet:
-            FileStream.ReadInt(&record.foreFeet);
-            break;
+        case kForeFeet: FileStream.ReadInt(&record.foreFeet); break;
         case kHands:
             FileStream.ReadInt(&record.knuckles);
             FileStream.ReadInt(&record.shortThumb);
             break;
-        case kEnd:
-            return SectionEnded;
-        default:
-            return NotOfThisSection;
+        case kEnd: return SectionEnded;
+        default: return NotOfThisSection;
     }
     return SectionGoesOn;
 }

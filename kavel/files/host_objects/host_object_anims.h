@@ -74,7 +74,7 @@ struct SubAnimRecord {
     std::string name;  // of the node that carries it in the file
     int part = -1;
     int link = -1;
-    int channel = 4;  // 1 rotation, 2 scale, 4 position
+    int channel = 4;                           // 1 rotation, 2 scale, 4 position
     std::shared_ptr<Control> track = nullptr;  // to be saved in place of the rig's own
 };
 

@@ -73,10 +73,8 @@ class HostObjectLoad {
         }
         INode* first = record.dummyFlag ? GetCarryingNode(master, record) : master.GetNode(record.part, 0);
         switch (record.kind) {
-            case HostObjectRecord::Free:
-                return nullptr;
-            case HostObjectRecord::LinkedToRig:
-                return FindNodeInSubtreeByName(name, first);
+            case HostObjectRecord::Free: return nullptr;
+            case HostObjectRecord::LinkedToRig: return FindNodeInSubtreeByName(name, first);
             case HostObjectRecord::AncestorOfIKObject:
                 if (INode* followed = GetFollowedNode(master, record.ikPart))
                     return FindAncestorByName(name, followed);
@@ -84,8 +82,7 @@ class HostObjectLoad {
                     return FindNodeInSubtreeByName(name, first);
                 return record.linkMode == HostObjectRecord::ParentOfRig ? FindAncestorByName(name, first)
                                                                         : nullptr;
-            default:
-                return FindAncestorByName(name, first);
+            default: return FindAncestorByName(name, first);
         }
     }
 

@@ -9,7 +9,7 @@ namespace kavel {
 
 class HostObjectAnims;
 
-void WriteHostObjectBlock(HostObjectAnims& table);  // evaluates the rig at many times
+void WriteHostObjectBlock(HostObjectAnims& table);              // evaluates the rig at many times
 void WriteHostObjectBlockAsRead(const HostObjectAnims& table);  // from another file, and not merged since
 SectionResult ReadHostObjectBlockTag(HostObjectAnims& table, int tag);
 

@@ -151,11 +151,12 @@ bool IsHeldAt(const HostObjectAnims::Hold& hold, int t) {
 }
 
 // The nearest one. Null: the limb holds the object at none of them.
-const HostObjectSample* FindHeld(const std::vector<HostObjectSample>& samples, const HostObjectAnims::Hold& hold,
-                                 int t) {
+const HostObjectSample* FindHeld(const std::vector<HostObjectSample>& samples,
+                                 const HostObjectAnims::Hold& hold, int t) {
     const HostObjectSample* nearest = nullptr;
     for (const HostObjectSample& sample : samples)
-        if (IsHeldAt(hold, sample.time) && (!nearest || std::abs(sample.time - t) < std::abs(nearest->time - t)))
+        if (IsHeldAt(hold, sample.time) &&
+            (!nearest || std::abs(sample.time - t) < std::abs(nearest->time - t)))
             nearest = &sample;
     return nearest;
 }
@@ -188,8 +189,8 @@ struct Grip {
         for (const HostObjectAnims::Hold& hold : holds)
             for (const int t : {hold.from, hold.to})
                 if (const HostObjectSample* held = FindHeld(object.record.samples, hold, t))
-                    shifts.emplace(t, PlaceByLimb(*end, *object.node, *held, t, fit) -
-                                          OwnWay(*object.node, t, fit));
+                    shifts.emplace(
+                        t, PlaceByLimb(*end, *object.node, *held, t, fit) - OwnWay(*object.node, t, fit));
     }
     bool HoldsAt(int t) const {
         return std::ranges::any_of(holds, [t](const auto& hold) { return IsHeldAt(hold, t); });

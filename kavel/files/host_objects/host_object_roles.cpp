@@ -40,8 +40,7 @@ FollowingNothing::FollowingNothing(KavMaster& master, bool exceptRigNodes)
     std::for_each(std::begin(master.ik.ikObjects), std::end(master.ik.ikObjects), leave);
     leave(master.ik.headTarget);
     for (const FollowerRole& role : kFollowerRoles) {
-        if (role.part == part::Head || GetFollowedNode(master, role.part) || !master.records.record)
-            continue;
+        if (role.part == part::Head || GetFollowedNode(master, role.part) || !master.records.record) continue;
         for (SkeletonRecord& layer : LayersOf(*master.records.record))
             GetLimbRecordOfPart(layer, role.part)->limbMatrix = {};
     }

@@ -1,5 +1,5 @@
-// What the limbs of a rig follow. Motion files name its own nodes by part and link, so that another rig can follow
-// its own. Of others they only tell that there is one.
+// What the limbs of a rig follow. Motion files name its own nodes by part and link, so that another rig can
+// follow its own. Of others they only tell that there is one.
 #pragma once
 
 namespace kavel {

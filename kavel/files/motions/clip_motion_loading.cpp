@@ -26,7 +26,8 @@ bool Load(SkeletonRecord& record, const std::string& path, const MotionLoad& loa
         StoreLinkDimensions(*master.evaluation.postMatrices, record);
         isLoaded = LoadMotionFile(master, path.c_str(), load);
         record.figureMode = 0;  // the rig that it was copied from may be in that
-        if (isLoaded) ResetAllLimbKeys(record, nullptr);  // the file's were bent for the extra tracks of their rig
+        if (isLoaded)
+            ResetAllLimbKeys(record, nullptr);  // the file's were bent for the extra tracks of their rig
     }
     record.rootMatrix = Matrix();
     record.clipEdited = 0;

@@ -186,14 +186,10 @@ std::intptr_t FrameRateDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPA
                 case frame_rate_dialog::ConvertTimes:
                     fileReading.FrameRateConversionChoice = LOWORD(wParam) == frame_rate_dialog::ConvertTimes;
                     break;
-                case IDOK:
-                    EndDialog(dialog, IDOK);
-                    break;
+                case IDOK: EndDialog(dialog, IDOK); break;
             }
             return 1;
-        case WM_CLOSE:
-            DestroyWindow(dialog);
-            return 1;
+        case WM_CLOSE: DestroyWindow(dialog); return 1;
     }
     return 0;
 }
@@ -240,26 +236,15 @@ void WriteFootsteps(const FootprintTrack& track) {
 SectionResult ReadFootsteps(SkeletonRecord& record, int tag) {
     FootprintTrack& track = record.footsteps;
     switch (tag) {
-        case kSteps:
-            ReadSteps(track);
-            break;
+        case kSteps: ReadSteps(track); break;
         case kTimes:
             for (StepList& steps : track.sideLists) ReadTimes(steps);
             break;
-        case kMeasures:
-            ReadMeasures(track);
-            break;
-        case kStates:
-            ReadStates(track);
-            break;
-        case kTicksPerFrame:
-            FileStream.ReadInt(&track.timeBase);
-            break;
-        case kEnd:
-            FinishFootsteps(record);
-            return SectionEnded;
-        default:
-            return NotOfThisSection;
+        case kMeasures: ReadMeasures(track); break;
+        case kStates: ReadStates(track); break;
+        case kTicksPerFrame: FileStream.ReadInt(&track.timeBase); break;
+        case kEnd: FinishFootsteps(record); return SectionEnded;
+        default: return NotOfThisSection;
     }
     return SectionGoesOn;
 }

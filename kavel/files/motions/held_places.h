@@ -1,6 +1,7 @@
-// Hands and props that are held in the world while a motion is fitted to another figure, and feet that are in free form
-// or by a layer. They go on holding the same thing, in its new size: the ground, a rail or the figure's own knee. What follows
-// an object of the master stays on it; a part of the figure itself grows with it.
+// Hands and props that are held in the world while a motion is fitted to another figure, and feet that are in
+// free form or by a layer. They go on holding the same thing, in its new size: the ground, a rail or the
+// figure's own knee. What follows an object of the master stays on it; a part of the figure itself grows with
+// it.
 #pragma once
 
 #include <vector>

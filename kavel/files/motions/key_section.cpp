@@ -487,9 +487,7 @@ SectionResult ReadKeys(SkeletonRecord& record, int tag) {
         return SectionGoesOn;
     }
     switch (tag) {
-        case kSeparateTracks:
-            ReadInts(record.separateTracks);
-            break;
+        case kSeparateTracks: ReadInts(record.separateTracks); break;
         case kHorizontal:
             hasArmKeys = false;
             ClearOptionalKeys(record);
@@ -500,88 +498,52 @@ SectionResult ReadKeys(SkeletonRecord& record, int tag) {
             // Footsteps lock no key of the path on the ground.
             for (Key& key : record.horizontalKeys.track->keys.EditAll()) key.footstepLocked = 0;
             break;
-        case kTurn:
-            ReadTurnKeyList(record.turnKeys);
-            break;
-        case kTurnTrack:
-            ReadTrack(*record.turnKeys.track);
-            break;
+        case kTurn: ReadTurnKeyList(record.turnKeys); break;
+        case kTurnTrack: ReadTrack(*record.turnKeys.track); break;
         case kVertical:
             for (int leg = 0; leg < record.legCount; ++leg) ReadVerticalKeys(record.verticalKeys, leg);
             break;
-        case kVerticalTrack:
-            ReadTrack(*record.verticalKeys.track);
-            break;
+        case kVerticalTrack: ReadTrack(*record.verticalKeys.track); break;
         case kPelvis:
             if (fileReading.FileVersion >= kPelvisRotationVersion)
                 ReadPelvisKeyList(record.pelvisKeys);
             else
                 ReadOldPelvisKeyList(record.pelvisKeys);
             break;
-        case kPelvisTrack:
-            ReadTrack(*record.pelvisKeys.track);
-            break;
+        case kPelvisTrack: ReadTrack(*record.pelvisKeys.track); break;
         case kRightArm:
         case kRightArm + 1:
             hasArmKeys = true;
             ReadLimb(record, part::RightArm, tag != kRightArm);
             break;
         case kLeftArm:
-        case kLeftArm + 1:
-            ReadLimb(record, part::LeftArm, tag != kLeftArm);
-            break;
+        case kLeftArm + 1: ReadLimb(record, part::LeftArm, tag != kLeftArm); break;
         case kRightLeg:
-        case kRightLeg + 1:
-            ReadLimb(record, part::RightLeg, tag != kRightLeg);
-            break;
+        case kRightLeg + 1: ReadLimb(record, part::RightLeg, tag != kRightLeg); break;
         case kLeftLeg:
-        case kLeftLeg + 1:
-            ReadLimb(record, part::LeftLeg, tag != kLeftLeg);
-            break;
+        case kLeftLeg + 1: ReadLimb(record, part::LeftLeg, tag != kLeftLeg); break;
         case kHead:
             record.headKeys.Read(record.neck.entryCount);
             if (fileReading.FileVersion < kNeckRotationVersion)
                 ApplyNeckReferenceRotations(record.neck, record.headKeys);
             break;
-        case kHeadTrack:
-            ReadHeadTrack(record);
-            break;
+        case kHeadTrack: ReadHeadTrack(record); break;
         case kXtras:
-        case kXtraTracks:
-            ReadXtras(record, tag == kXtraTracks);
-            break;
+        case kXtraTracks: ReadXtras(record, tag == kXtraTracks); break;
         case kFootContacts:
             for (LimbRecord& leg : record.legs) ReadFootContactSampleList(leg.hand.contactSamples);
             break;
-        case kFootsteps:
-            ReadSavedFootsteps(record);
-            break;
-        case kLayer:
-            ReadLayer(record);
-            break;
-        case kLayerName:
-            FileStream.ReadString(record.layerName, sizeof record.layerName);
-            break;
-        case kInPlace:
-            ReadInPlace(record);
-            break;
-        case kFlowPath:
-            ReadFlowPath(record);
-            break;
-        case kPosers:
-            ReadPosers(record);
-            break;
+        case kFootsteps: ReadSavedFootsteps(record); break;
+        case kLayer: ReadLayer(record); break;
+        case kLayerName: FileStream.ReadString(record.layerName, sizeof record.layerName); break;
+        case kInPlace: ReadInPlace(record); break;
+        case kFlowPath: ReadFlowPath(record); break;
+        case kPosers: ReadPosers(record); break;
         case kOwnTension:  // nobody needs it any more
             break;
-        case kOldPoints:
-            ReadPosedKeys(record);
-            break;
-        case kOldNumber:
-            ReadInt();
-            break;
-        case kEnd:
-            FinishKeys(record);
-            return SectionEnded;
+        case kOldPoints: ReadPosedKeys(record); break;
+        case kOldNumber: ReadInt(); break;
+        case kEnd: FinishKeys(record); return SectionEnded;
         default:
             if (tag < kProp1 || tag > kProp3Track) return NotOfThisSection;
             ReadProp(record, (tag - kProp1) / 2, (tag - kProp1) % 2 != 0);

@@ -27,7 +27,7 @@ struct ImageListDeleter {
 
 // Small pictures of the motion. A dialog shows them one by one.
 struct MotionPreview {
-    void Clear();  // also where they are shown
+    void Clear();                                              // also where they are shown
     void RenderFrames(KavMaster& master, int start, int end);  // ticks; poses the rig
     void AttachToControl(HWND image, HWND slider);             // shows the first one
     void ShowFrame(int frame);

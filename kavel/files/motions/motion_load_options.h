@@ -6,8 +6,9 @@
 namespace kavel {
 
 struct MotionLoadOptions {
-    int MatchFileStructure = 0;  // the rig becomes the file's figure. Otherwise the motion is fitted to the rig
-    int ZeroFootHeight = 1;      // setting: the feet come down to the ground
+    int MatchFileStructure =
+        0;                   // the rig becomes the file's figure. Otherwise the motion is fitted to the rig
+    int ZeroFootHeight = 1;  // setting: the feet come down to the ground
     int ScaleIKObjectSize = 0;
     int PromptForDuplicates = 0;  // host objects of names that the scene has
 

@@ -20,10 +20,12 @@ struct MotionLoad {
     bool hasHostObjects =
         true;  // else nothing of the host's: neither objects nor extra tracks, nor what limbs follow
     bool scaleStrides = modeSwitches.ScaleStrideMode != 0;  // the rig covers more ground on longer legs
-    bool scalesStart = false;  // as far from the scene's origin as the rig is large; else it begins where it did
-    int layer = kAllLayers;                                 // or the one that a layer file goes into
+    bool scalesStart =
+        false;  // as far from the scene's origin as the rig is large; else it begins where it did
+    int layer = kAllLayers;  // or the one that a layer file goes into
     int promptMode = AskUser;
-    std::optional<bool> convertsFrameRate = {};  // of a file that was made at another one; else the user is asked
+    std::optional<bool> convertsFrameRate =
+        {};                  // of a file that was made at another one; else the user is asked
     bool waitCursor = true;  // and all that shows the rig is brought up to date
     bool undo = true;
 };

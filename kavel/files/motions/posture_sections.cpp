@@ -159,9 +159,7 @@ SectionResult ReadPosture(SkeletonRecord& record, const PostureFields& fields, i
         return SectionGoesOn;
     }
     switch (tag - fields.firstTag) {
-        case kHead:
-            (record.*fields.head).Read(record.neck.entryCount, false, 0);
-            break;
+        case kHead: (record.*fields.head).Read(record.neck.entryCount, false, 0); break;
         case kNeck:
             ReadChainPoseRecord(record.neck, record.neck.*fields.chain);
             FileStream.ReadMatrix(record.comMatrix.Floats());
@@ -171,36 +169,22 @@ SectionResult ReadPosture(SkeletonRecord& record, const PostureFields& fields, i
             FileStream.ReadFloat4((record.*fields.horizontal).position.Floats());
             ReadFloats({(record.*fields.turn).rotation.Floats(), 4});
             break;
-        case kPelvis:
-            ReadPelvis(record.*fields.pelvis);
-            break;
-        case kSpine:
-            ReadSpinePose(record.spine, record.spine.*fields.chain);
-            break;
-        case kTail:
-            ReadChainPoseRecord(record.tail, record.tail.*fields.chain);
-            break;
-        case kPonytail1:
-            ReadChainPoseRecord(record.ponytails[0], record.ponytails[0].*fields.chain);
-            break;
-        case kPonytail2:
-            ReadChainPoseRecord(record.ponytails[1], record.ponytails[1].*fields.chain);
-            break;
+        case kPelvis: ReadPelvis(record.*fields.pelvis); break;
+        case kSpine: ReadSpinePose(record.spine, record.spine.*fields.chain); break;
+        case kTail: ReadChainPoseRecord(record.tail, record.tail.*fields.chain); break;
+        case kPonytail1: ReadChainPoseRecord(record.ponytails[0], record.ponytails[0].*fields.chain); break;
+        case kPonytail2: ReadChainPoseRecord(record.ponytails[1], record.ponytails[1].*fields.chain); break;
         case kProp1:
         case kProp1 + 1:
-        case kProp3:
-            ReadPropKeyRecord(record.props[tag - fields.firstTag - kProp1].*fields.prop);
-            break;
+        case kProp3: ReadPropKeyRecord(record.props[tag - fields.firstTag - kProp1].*fields.prop); break;
         case kLegs:
             for (LimbRecord& leg : record.Legs()) ReadLimbKeyRecord(leg, leg.*fields.limb, isLayer);
             break;
         case kArms:
             for (LimbRecord& arm : record.Arms()) ReadLimbKeyRecord(arm, arm.*fields.limb, isLayer);
             break;
-        case kEnd:
-            return SectionEnded;
-        default:
-            return NotOfThisSection;
+        case kEnd: return SectionEnded;
+        default: return NotOfThisSection;
     }
     return SectionGoesOn;
 }
@@ -234,9 +218,7 @@ SectionResult ReadFigurePose(SkeletonRecord& record, int tag) {
             record.horizontalSecond.position = record.comMatrix.origin;
             record.turnSecond.rotation = MatrixToQuat(record.comMatrix);
             break;
-        case kTail:
-            PlaceOnBody(record, record.tail);
-            break;
+        case kTail: PlaceOnBody(record, record.tail); break;
         case kPonytail1:
         case kPonytail2:
             PlaceOnBody(record, record.ponytails[tag - kFigurePose.firstTag - kPonytail1]);

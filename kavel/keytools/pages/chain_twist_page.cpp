@@ -128,9 +128,7 @@ LRESULT ChainTwistRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM
     KavMaster* rig = GetMasterForMessage(PageLinkModes, page, message, wParam, lParam);
     if (!rig) return 0;
     switch (message) {
-        case WM_COMMAND:
-            ChainTwistCommand(*rig, LOWORD(wParam));
-            return 0;
+        case WM_COMMAND: ChainTwistCommand(*rig, LOWORD(wParam)); return 0;
         default:
             if (IsSpinnerMessage(message) && LOWORD(wParam) == chains_page::BiasSpinner)
                 OnBiasSpinner(*rig, message, wParam);

@@ -73,9 +73,7 @@ LRESULT DynamicsRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARA
     KavMaster* rig = GetMasterForMessage(PageDynamics, page, message, wParam, lParam);
     if (!rig) return 0;
     switch (message) {
-        case WM_COMMAND:
-            Command(*rig, page, LOWORD(wParam));
-            break;
+        case WM_COMMAND: Command(*rig, page, LOWORD(wParam)); break;
         default:
             if (IsSpinnerMessage(message) && LOWORD(wParam) == GravitySpinner)
                 OnGravity(*rig, message, wParam);

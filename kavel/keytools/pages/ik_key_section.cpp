@@ -53,14 +53,11 @@ void Command(KavMaster& rig, HWND section, int id) {
         case ik_key_section::JoinPivot:
             SetIKSpaceOrJoinOnSelection(rig, id, NextJoinPivot(rig));
             return UpdateIKKeyRollout(rig);
-        case ik_key_section::Follow:
-            return SwitchPick(rig, section);
-        case ik_key_section::PivotButton:
-            return SwitchPivotSelection(rig, section);
+        case ik_key_section::Follow: return SwitchPick(rig, section);
+        case ik_key_section::PivotButton: return SwitchPivotSelection(rig, section);
         case ik_key_section::FloaterButton:
             return PivotFloater::IsOpen() ? PivotFloater::Close(true) : PivotFloater::OpenFor(rig);
-        default:
-            return;
+        default: return;
     }
 }
 

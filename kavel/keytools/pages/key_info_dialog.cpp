@@ -50,21 +50,15 @@ class CheckForNonTVKeyInfo : public DependentEnumProc {
 TVKeyInfo::Kind TVKeyInfo::KindOf(int part) {
     if (IsLimbPartId(part)) return Limb;
     switch (part) {
-        case part::Vertical:
-            return Vertical;
-        case part::Horizontal:
-            return Horizontal;
+        case part::Vertical: return Vertical;
+        case part::Horizontal: return Horizontal;
         case part::Head:
-        case part::Neck:
-            return Head;
+        case part::Neck: return Head;
         case part::Prop1:
         case part::Prop2:
-        case part::Prop3:
-            return Prop;
-        case part::Footprints:
-            return None;
-        default:
-            return IsStandardPartId(part) || IsXtraId(part) ? Plain : None;
+        case part::Prop3: return Prop;
+        case part::Footprints: return None;
+        default: return IsStandardPartId(part) || IsXtraId(part) ? Plain : None;
     }
 }
 
@@ -161,12 +155,8 @@ LRESULT TVKeyInfo::TVKeyInfoDlgProc(HWND window, unsigned message, WPARAM wParam
     auto* dialog = reinterpret_cast<TVKeyInfo*>(GetWindowLong(window, GWL_USERDATA));
     if (!dialog) return 0;
     switch (message) {
-        case REFRESH_PANEL:
-            AnswerPanelRefresh();
-            return 1;
-        case WM_COMMAND:
-            dialog->Command(LOWORD(wParam), HIWORD(wParam));
-            return 1;
+        case REFRESH_PANEL: AnswerPanelRefresh(); return 1;
+        case WM_COMMAND: dialog->Command(LOWORD(wParam), HIWORD(wParam)); return 1;
         case SPINNER_BUTTON_DOWN:
         case SPINNER_CHANGED:
         case SPINNER_BUTTON_UP: {
@@ -177,16 +167,13 @@ LRESULT TVKeyInfo::TVKeyInfoDlgProc(HWND window, unsigned message, WPARAM wParam
                     [=] { dialog->FinishSpinner(id); });
             return message == SPINNER_BUTTON_UP;
         }
-        case WM_CLOSE:
-            DestroyWindow(window);
-            return 1;
+        case WM_CLOSE: DestroyWindow(window); return 1;
         case WM_DESTROY:
             GetCOREInterface()->RemoveDialogWindow(window);
             SetWindowLong(window, GWL_USERDATA, 0);
             delete dialog;
             return 1;
-        default:
-            return 0;
+        default: return 0;
     }
 }
 

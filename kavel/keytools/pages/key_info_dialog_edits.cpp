@@ -86,10 +86,8 @@ void VisitKindValue(SkeletonRecord& record, int part, int control, Use use) {
             return use(record.verticalKeys.records, &VerticalKeyRecord::dynamicsBlend);
         case body_key_section::BalanceSpinner:
             return use(record.horizontalKeys.records, &HorizontalKeyRecord::balanceFactor);
-        case head_target_section::HeadSpinner:
-            return use(record.headKeys.records, &HeadKeyRecord::headBlend);
-        default:
-            break;
+        case head_target_section::HeadSpinner: return use(record.headKeys.records, &HeadKeyRecord::headBlend);
+        default: break;
     }
 }
 
@@ -215,22 +213,19 @@ void TVKeyInfo::Command(int control, int notification) {
     if (!controller || !controller->master) return;
     switch (control) {
         case key_info_page::PreviousKey:
-        case key_info_page::NextKey:
-            return StepToKey(control == key_info_page::PreviousKey);
+        case key_info_page::NextKey: return StepToKey(control == key_info_page::PreviousKey);
         case key_info_page::Trajectories:
             return ShowTrajectories(*controller->master, IsToolbarChecked(window, key_info_page::Trajectories,
                                                                           key_info_page::Trajectories));
         case BodySpace:
         case ObjectSpace:
-        case JoinPivot:
-            return HoldLimb(control);
+        case JoinPivot: return HoldLimb(control);
         case prop_key_section::PlaceParent:
         case prop_key_section::RotationParent:
             if (notification == CBN_SELCHANGE) SetPropParent(control);
             SwitchAccelerators(notification, CBN_SETFOCUS, CBN_KILLFOCUS);
             return;
-        default:
-            return;
+        default: return;
     }
 }
 

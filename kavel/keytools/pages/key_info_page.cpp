@@ -128,23 +128,16 @@ void ShowKeyNumber(const KeyTrack* track, bool isKeyHere, int now) {
 void Command(KavMaster& rig, int button, int notification) {
     switch (button) {
         case key_info_page::PreviousKey:
-        case key_info_page::NextKey:
-            return GoToAdjacentKey(rig, button == key_info_page::PreviousKey);
-        case key_info_page::SetKey:
-            SetPartKeyNow(rig, {.withUndo = true});
-            return;
-        case key_info_page::DeleteKey:
-            SetPartKeyNow(rig, {.removes = true, .withUndo = true});
-            return;
+        case key_info_page::NextKey: return GoToAdjacentKey(rig, button == key_info_page::PreviousKey);
+        case key_info_page::SetKey: SetPartKeyNow(rig, {.withUndo = true}); return;
+        case key_info_page::DeleteKey: SetPartKeyNow(rig, {.removes = true, .withUndo = true}); return;
         case PlantedKey:
         case SlidingKey:
         case FreeKey:
             return notification == BUTTON_RIGHT_CLICKED ? ShowIKKeyDefaultsDialog(button)
                                                         : KeySelectionAs(rig, button);
-        case key_info_page::Trajectories:
-            return ShowTrajectories(rig, !displayOptions.trajectoriesShown);
-        default:
-            return;
+        case key_info_page::Trajectories: return ShowTrajectories(rig, !displayOptions.trajectoriesShown);
+        default: return;
     }
 }
 
@@ -345,9 +338,7 @@ LRESULT KeyInfoRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lP
     KavMaster* rig = GetMasterForMessage(PageKeyInfo, page, message, wParam, lParam);
     if (!rig || !rig->records.record) return 0;
     switch (message) {
-        case WM_COMMAND:
-            Command(*rig, LOWORD(wParam), HIWORD(wParam));
-            break;
+        case WM_COMMAND: Command(*rig, LOWORD(wParam), HIWORD(wParam)); break;
         default:
             if (IsSpinnerMessage(message) && LOWORD(wParam) == key_info_page::TimeSpinner)
                 EditKeyTime(*rig, message, wParam);

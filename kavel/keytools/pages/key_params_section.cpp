@@ -50,19 +50,15 @@ bool MayPlace(KavMaster& rig, int axis) {
     const KeyInfoSelection& shown = keyInfoSelection;
     if (!MayKeyPart(rig, shown.selectedPart, GetCOREInterface()->GetTime(), false)) return false;
     switch (shown.keyInfoMode) {
-        case VERTICAL:
-            return axis == 2;
-        case HORIZONTAL:
-            return axis != 2;
-        case PROP:
-            return true;
+        case VERTICAL: return axis == 2;
+        case HORIZONTAL: return axis != 2;
+        case PROP: return true;
         case LIMBS:
             if (IsLimbPartId(shown.selectedPart) &&
                 shown.selectedLink == GetLinkCount(*rig.records.record, shown.selectedPart) - 1)
                 return true;
             break;
-        default:
-            break;
+        default: break;
     }
     return IsXtraId(shown.selectedPart) && shown.selectedLink == 0;
 }

@@ -270,9 +270,7 @@ LRESULT KeyframingToolsRolloutProc(HWND page, unsigned message, WPARAM wParam, L
     KavMaster* rig = GetMasterForMessage(PageKeyframingTools, page, message, wParam, lParam);
     if (!rig || !rig->records.record) return 0;
     switch (message) {
-        case WM_COMMAND:
-            Command(*rig, page, LOWORD(wParam), HIWORD(wParam));
-            break;
+        case WM_COMMAND: Command(*rig, page, LOWORD(wParam), HIWORD(wParam)); break;
         default:
             if (IsSpinnerMessage(message) && LOWORD(wParam) == keyframing_tools_page::BendSpinner)
                 OnBend(*rig, message, wParam);

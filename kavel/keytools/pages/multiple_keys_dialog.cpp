@@ -154,9 +154,7 @@ LRESULT SetMultipleKeysDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPA
     if (!rig) return 0;
     const int id = LOWORD(wParam);
     switch (message) {
-        case WM_CLOSE:
-            DestroyWindow(dialog);
-            return 1;
+        case WM_CLOSE: DestroyWindow(dialog); return 1;
         case WM_DESTROY:
             GetCOREInterface()->RemoveDialogWindow(dialog);
             multipleKeysDialog = nullptr;

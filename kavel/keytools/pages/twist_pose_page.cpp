@@ -188,9 +188,7 @@ LRESULT TwistPoseRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM 
     KavMaster* rig = GetMasterForMessage(PageTwistPoses, page, message, wParam, lParam);
     if (!rig || !rig->records.record) return 0;
     switch (message) {
-        case TAKE_FOCUS:
-            SetFocus(page);
-            break;
+        case TAKE_FOCUS: SetFocus(page); break;
         case WM_COMMAND:
             if (LOWORD(wParam) == PoseList)
                 OnList(*rig, page, HIWORD(wParam));

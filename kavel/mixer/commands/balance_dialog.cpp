@@ -76,15 +76,12 @@ LRESULT BalanceDialogProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM l
         case WM_SYSCOMMAND:
             if (wParam != SC_CLOSE) return 0;
             [[fallthrough]];
-        case WM_CLOSE:
-            DestroyWindow(dialog);
-            return 1;
+        case WM_CLOSE: DestroyWindow(dialog); return 1;
         case WM_DESTROY:
             GetCOREInterface()->RemoveDialogWindow(dialog);
             GetMixerMain().windows.balanceDialog = nullptr;
             return 1;
-        default:
-            return 0;
+        default: return 0;
     }
 }
 

@@ -42,7 +42,8 @@ std::string NewClipFileBeside(const std::string& file) {
 }
 
 // Empty: not written.
-std::string WriteWithDialog(SkeletonRecord& motion, const std::string& proposal, HostObjectAnims& extraTracks) {
+std::string WriteWithDialog(SkeletonRecord& motion, const std::string& proposal,
+                            HostObjectAnims& extraTracks) {
     const std::string path = ChooseFileToSave(GetCOREInterface()->MainWindow(), proposal);
     if (path.empty() || !MayChangeFileOfOtherClips(ClipAlone, path, nullptr)) return "";
     return WriteClipMotion(motion, path, &extraTracks) ? path : "";
@@ -65,7 +66,8 @@ bool IsSameMaterial(MXclip& a, MXclip& b) {
                       });
 }
 
-bool Bake(SkeletonRecord& posed, KavMaster& master, SkeletonRecord& keys, int start, int end, BakeOptions options) {
+bool Bake(SkeletonRecord& posed, KavMaster& master, SkeletonRecord& keys, int start, int end,
+          BakeOptions options) {
     // Where extra tracks change the figure, few keys would hold feet as it is at one time.
     options.keyEveryFrame = mixdownOptions.keyPerFrame || master.evaluation.subAnimsScaled;
     return BakeClips(posed, master, keys, start, end, options);
@@ -76,8 +78,8 @@ void RemoveClip(MXtrack& track, const MXclip& clip) {
         std::erase_if(*row, [&](const auto& own) { return own.get() == &clip; });
 }
 
-// From the frame before the transition until the second clip shows what the first one showed there: a motion that can
-// be repeated. None when something else plays by then.
+// From the frame before the transition until the second clip shows what the first one showed there: a motion
+// that can be repeated. None when something else plays by then.
 Interval GetFramesOfLoop(const MXtrack& track, MXclip& from, MXclip& to) {
     const ClipTransitionTimes times(from, to);
     const int start = times.start - GetTicksPerFrame();
@@ -157,7 +159,8 @@ bool Mixer::BakeTransitionToFile(MXtrackgroup& trackgroup, MXtrack& track, MXcli
     HostObjectAnims extraTracks(master);
     extraTracks.subAnims = MakeUnkeyableTracks(*master, from, GetFramesOfLoop(track, from, to), 0,
                                                [&track](int t) { return track.GetTransitionStateAtTime(t); });
-    const std::string path = WriteWithDialog(keys, NewClipFileBeside(from.source->file.FileName()), extraTracks);
+    const std::string path =
+        WriteWithDialog(keys, NewClipFileBeside(from.source->file.FileName()), extraTracks);
     if (path.empty()) return false;
 
     EditorStep step(GetMixerMain(), text::TransitionToFile, UndoSources);
@@ -172,7 +175,8 @@ bool Mixer::BakeTransitionToFile(MXtrackgroup& trackgroup, MXtrack& track, MXcli
     const int join = from.GlobalInpoint() - GetTicksPerFrame();
     auto after = std::make_unique<MXclip>(this);
     after->SetSource(source, join);
-    for (int t : {after->trimstart, after->trimend}) after->weightCurve.SetWeightAtTime(1, after->LocalToScaledLocal(t));
+    for (int t : {after->trimstart, after->trimend})
+        after->weightCurve.SetWeightAtTime(1, after->LocalToScaledLocal(t));
     auto before = std::make_unique<MXclip>(this);
     before->CopyFrom(*after);
     before->globstart = join - (after->globend - after->globstart);
@@ -236,7 +240,8 @@ class DestinationFileDialog {
         EnableControl(dialog, TakeClipFile, sharesFile);
         ShowText(dialog, File, sharesFile ? clipFile.c_str() : NewClipFileBeside(clipFile).c_str());
         const HWND list = GetDlgItem(dialog, Rigs);
-        for (KavMaster* rig : rigs) SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(rig->GetRootName()));
+        for (KavMaster* rig : rigs)
+            SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(rig->GetRootName()));
         SendMessage(list, LB_SETCURSEL, firstRig, 0);
     }
 
@@ -249,7 +254,8 @@ class DestinationFileDialog {
 
     void OnCommand(int id) {
         if (ChangeReplacement(dialog, clipReplacement, id)) {
-            if (!sharesFile && IsClipFile(Path())) ShowText(dialog, File, NewClipFileBeside(clipFile).c_str());
+            if (!sharesFile && IsClipFile(Path()))
+                ShowText(dialog, File, NewClipFileBeside(clipFile).c_str());
         } else if (id == TakeClipFile) {
             ShowText(dialog, File, clipFile.c_str());
         } else if (id == Browse) {

@@ -32,9 +32,8 @@ void DeleteSelectedTimeWarpKeys(MixerMain& editor) {
 void DeleteSelectedWeightKeys(MixerMain& editor) {
     editor.ForEachMixer([](BaseMixer& mixer) {
         bool removed = false;
-        ForEachShownCurve(mixer, [&](const ShownCurve& shown) {
-            removed = shown.curve.DeleteSelectedKeys() || removed;
-        });
+        ForEachShownCurve(
+            mixer, [&](const ShownCurve& shown) { removed = shown.curve.DeleteSelectedKeys() || removed; });
         if (removed) mixer.SetDirty(false);
     });
 }
@@ -44,8 +43,7 @@ void SetSelectedClipsTimeWarp(MixerMain& editor, bool on) {
         bool changed = false;
         mixer.ForEachClip([&](MXclip& clip) {
             if (!clip.selected || bool(clip.timeWarpActive) == on) return;
-            if (on && !clip.timeWarps.IsUsable())
-                clip.timeWarps.Initialize(clip.globend - clip.globstart);
+            if (on && !clip.timeWarps.IsUsable()) clip.timeWarps.Initialize(clip.globend - clip.globstart);
             clip.timeWarpActive = on;
             changed = true;
         });
@@ -53,8 +51,8 @@ void SetSelectedClipsTimeWarp(MixerMain& editor, bool on) {
     });
 }
 
-// The clips behind make room for one that became longer, and follow one that became shorter: so that it goes over into
-// the next one as before.
+// The clips behind make room for one that became longer, and follow one that became shorter: so that it goes
+// over into the next one as before.
 void ResetSelectedClipsToSource(MixerMain& editor, bool keepLength, bool resetWeights, bool dropWarp) {
     ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
         bool found = false;
@@ -88,8 +86,9 @@ bool OptimizeTransitions(MixerMain& editor, bool selectedOnly) {
         const WaitCursor wait;
         ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
             if (track.tracktype != kTransitionTrack || (!selectedOnly && !track.selected)) return;
-            const SearchOutcome outcome = track.Optimize(
-                transitionSearch, [&](const MXclip& clip) { return !selectedOnly || clip.transitionSelected; });
+            const SearchOutcome outcome = track.Optimize(transitionSearch, [&](const MXclip& clip) {
+                return !selectedOnly || clip.transitionSelected;
+            });
             isPossible = isPossible && outcome != SearchOutcome::Refused;
             areClipsCut = areClipsCut || outcome == SearchOutcome::ClipsCut;
             if (track.GetTransitions().empty()) return;

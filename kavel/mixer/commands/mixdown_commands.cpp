@@ -1,5 +1,5 @@
-// Which motion the rigs of the editor play: their own, their mix, or the mixdown, which is made and thrown away
-// here too.
+// Which motion the rigs of the editor play: their own, their mix, or the mixdown, which is made and thrown
+// away here too.
 #include "kavel/mixer/commands/mixdown_commands.h"
 #include "kavel/copypaste/resources.h"
 #include "kavel/keytools/motion_baking.h"

@@ -179,12 +179,12 @@ void Call(MixerMain& editor) {
     Operation(editor, Arguments...);
 }
 
-template <int EditorTools::* Switch>
+template <int EditorTools::*Switch>
 void Toggle(MixerMain& editor) {
     editor.tools.*Switch = !(editor.tools.*Switch);
 }
 
-template <int MixerOptions::* Option>
+template <int MixerOptions::*Option>
 void ToggleOption(MixerMain&) {
     mixerOptions.*Option = !(mixerOptions.*Option);
 }

@@ -69,7 +69,8 @@ void EnableTrackMenu(MixerMain& editor) {
     const SelectedTracks selected = CountSelectedTracks(editor);
     const int count = selected.tracks.All();
     constexpr int kAddClips = 7;  // its place in the menu
-    EnableMenuItem(GetSubMenu(menu, TrackMenu), kAddClips, MF_BYPOSITION | (count == 1 ? MF_ENABLED : MF_GRAYED));
+    EnableMenuItem(GetSubMenu(menu, TrackMenu), kAddClips,
+                   MF_BYPOSITION | (count == 1 ? MF_ENABLED : MF_GRAYED));
     Enable(menu, {mixer_menu::NewClipsFromFiles}, count == 1);
     Enable(menu, {mixer_menu::NewClipsFromReservoir}, count == 1 && !LacksSources(selected.tracks));
     Enable(menu,

@@ -1,5 +1,5 @@
-// What the mixer editor shows, and how a mixdown is made. One dialog has both and follows every change at once; the
-// other asks before a mixdown.
+// What the mixer editor shows, and how a mixdown is made. One dialog has both and follows every change at
+// once; the other asks before a mixdown.
 #include "kavel/mixer/commands/mixer_option_dialogs.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/files/settings_file.h"
@@ -55,7 +55,8 @@ class OptionsDialog {
     OptionsDialog(MixerMain* editor, MixdownOptions& mixdown) : editor(editor), mixdown(mixdown) {}
 
     int Run(int templateId, HWND owner) {
-        return int(DialogBoxParam(resourceLibrary, templateId, owner, Procedure, reinterpret_cast<LPARAM>(this)));
+        return int(
+            DialogBoxParam(resourceLibrary, templateId, owner, Procedure, reinterpret_cast<LPARAM>(this)));
     }
 
   private:
@@ -92,9 +93,10 @@ class OptionsDialog {
     LRESULT Handle(unsigned message, WPARAM wParam) {
         switch (message) {
             case WM_COMMAND:
-                return HIWORD(wParam) == EDIT_CHANGED ? 0 : Command(LOWORD(wParam));  // it would show the old text again
-            case WM_CLOSE:
-                return Command(editor ? IDOK : IDCANCEL);
+                return HIWORD(wParam) == EDIT_CHANGED
+                           ? 0
+                           : Command(LOWORD(wParam));  // it would show the old text again
+            case WM_CLOSE: return Command(editor ? IDOK : IDCANCEL);
             default:
                 if (!IsSpinnerMessage(message)) return 0;
                 EditBySpinner(message, wParam,

@@ -83,7 +83,8 @@ class MixState {
         if (!mixer) return;
         // The rig's own record, which is restored next, takes the pose for redo.
         auto* const rigOfMix = static_cast<KavMaster*>(master.Get());
-        const std::optional<ShownState> shown = rigOfMix ? std::optional<ShownState>(*rigOfMix) : std::nullopt;
+        const std::optional<ShownState> shown =
+            rigOfMix ? std::optional<ShownState>(*rigOfMix) : std::nullopt;
         mixer->CopyMixFrom(copy, true);
         GetMixerMain().selectionChanged = true;
         if (auto* rig = dynamic_cast<Mixer*>(mixer)) {
@@ -151,7 +152,8 @@ class EditorState {
 
     bool IsPresent() const {
         const auto isPresent = [](const auto& mix) { return mix->IsPresent(); };
-        return !reservoir && selections == GetMixerMain().namedSelections && std::ranges::all_of(mixes, isPresent);
+        return !reservoir && selections == GetMixerMain().namedSelections &&
+               std::ranges::all_of(mixes, isPresent);
     }
 
     void Restore() const {

@@ -6,7 +6,7 @@
 
 namespace kavel {
 
-void PutSourcesUndo(ReservoirState former);           // of the reservoir, which an edit of one mix has changed
+void PutSourcesUndo(ReservoirState former);        // of the reservoir, which an edit of one mix has changed
 void PutMixMainRest(MixerMain& editor, int kept);  // undo of what the editor shows; UndoKept
 
 }  // namespace kavel

@@ -70,26 +70,13 @@ bool PartButtonPanel::HandleCommand(int id) {
         for (int part = 0; part < kParts; ++part) filter.Set(part, wanted(filter.Get(part)));
     };
     switch (id) {
-        case trackgroup_dialog::All:
-            change([](int) { return 1; });
-            break;
-        case trackgroup_dialog::Invert:
-            change([](int on) { return !on; });
-            break;
-        case trackgroup_dialog::None:
-            change([](int) { return 0; });
-            break;
-        case trackgroup_dialog::Body:
-            turnOn({Spine, Tail, Pelvis, Vertical, Horizontal, Turn});
-            break;
-        case trackgroup_dialog::Arms:
-            turnOn({LeftArm, RightArm, LeftFingers, RightFingers});
-            break;
-        case trackgroup_dialog::Legs:
-            turnOn({LeftLeg, RightLeg, LeftToes, RightToes});
-            break;
-        default:
-            return false;
+        case trackgroup_dialog::All: change([](int) { return 1; }); break;
+        case trackgroup_dialog::Invert: change([](int on) { return !on; }); break;
+        case trackgroup_dialog::None: change([](int) { return 0; }); break;
+        case trackgroup_dialog::Body: turnOn({Spine, Tail, Pelvis, Vertical, Horizontal, Turn}); break;
+        case trackgroup_dialog::Arms: turnOn({LeftArm, RightArm, LeftFingers, RightFingers}); break;
+        case trackgroup_dialog::Legs: turnOn({LeftLeg, RightLeg, LeftToes, RightToes}); break;
+        default: return false;
     }
     Redraw();
     return true;
@@ -120,21 +107,14 @@ LRESULT PartButtonPanel::PanelProc(HWND window, unsigned message, WPARAM, LPARAM
             if (hit >= 0) panel->filter.Set(hit, !panel->filter.Get(hit));
             panel->Redraw();
             return 1;
-        case WM_PAINT:
-            panel->Paint();
-            return 1;
-        case WM_SIZE:
-            panel->Redraw();
-            return 1;
-        case WM_CLOSE:
-            DestroyWindow(window);
-            return 1;
+        case WM_PAINT: panel->Paint(); return 1;
+        case WM_SIZE: panel->Redraw(); return 1;
+        case WM_CLOSE: DestroyWindow(window); return 1;
         case WM_DESTROY:
             panel->panel = nullptr;
             SetWindowLong(window, GWL_USERDATA, 0);
             return 1;
-        default:
-            return 0;
+        default: return 0;
     }
 }
 

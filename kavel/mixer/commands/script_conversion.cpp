@@ -52,7 +52,8 @@ void PlaceClip(MXclip& clip, const ScriptSegment& played, MXclip* left, const Tr
     // A held frame is the clip's first: it begins when the transition is over.
     const bool isHeld = left && !before->destState;
     if (isHeld) clip.trimstart = std::clamp(before->destStart, clip.orgstart, clip.trimend - 1);
-    clip.globstart = left ? join + (isHeld ? before->length : 0) - (before->destStart - clip.trimstart) : join;
+    clip.globstart =
+        left ? join + (isHeld ? before->length : 0) - (before->destStart - clip.trimstart) : join;
     clip.globend = clip.globstart + std::max(clip.trimend - clip.trimstart, 1);
     clip.SetDefaultTransitions();
     if (left) {

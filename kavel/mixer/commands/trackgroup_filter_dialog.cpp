@@ -1,5 +1,5 @@
-// Which parts of a rig a trackgroup drives, and its name. The buttons change the filter at once; Cancel and an undo
-// step around the dialog bring it back.
+// Which parts of a rig a trackgroup drives, and its name. The buttons change the filter at once; Cancel and
+// an undo step around the dialog bring it back.
 #include <memory>
 #include <string>
 
@@ -57,12 +57,14 @@ class FilterDialog {
         window = opened;
         PlaceWindowNearCursor(window);
         PartButtonPanel::Parts exists = {};
-        for (int part = 0; part < PartButtonPanel::kParts; ++part) exists[part] = GetLinkCount(record, part) > 0;
+        for (int part = 0; part < PartButtonPanel::kParts; ++part)
+            exists[part] = GetLinkCount(record, part) > 0;
         panel = std::make_unique<PartButtonPanel>(window, exists, trackgroup.filter, colour);
         if (const HeldControl<ICustEdit> name{window, trackgroup_dialog::Name})
             name->SetText(trackgroup.name.c_str());
         for (int i = 0; i < int(record.xtras.size()); ++i) {
-            const std::string line = std::string(2 * (record.xtras[i]->treeLevel - 1), ' ') + record.xtras[i]->name;
+            const std::string line =
+                std::string(2 * (record.xtras[i]->treeLevel - 1), ' ') + record.xtras[i]->name;
             SendMessage(List(), LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
             SendMessage(List(), LB_SETSEL, trackgroup.filter.Get(kFirstXtra + i), i);
         }

@@ -242,8 +242,8 @@ void TransitionDialog::EndEdit(const EditorPlace& at, int undoText) {
     RedrawNow();
 }
 
-// All that play later, from where they were when the edit began. A clip that is entered late may lie before the one that
-// it follows.
+// All that play later, from where they were when the edit began. A clip that is entered late may lie before
+// the one that it follows.
 void TransitionDialog::ShiftClipsAfter(const EditorPlace& at, int offset) {
     const int start = at.next->snapshot.globstart;
     offset = SnapTimeToFrame(start + offset) - start;  // with its keys
@@ -266,9 +266,7 @@ void TransitionDialog::Change(const EditorPlace& at, int control, double value) 
         case transition_editor::StartInToSpinner:
             ShiftClipsAfter(at, left.GlobalInpoint() - entered.snapshot.globstart - time);
             break;
-        case transition_editor::LengthSpinner:
-            entered.prevTransOutpt += time - LengthOf(at);
-            break;
+        case transition_editor::LengthSpinner: entered.prevTransOutpt += time - LengthOf(at); break;
         case transition_editor::EaseInSpinner:
             left.transEasein = float(std::clamp(value, 0.0, 1.0 - left.transEaseout));
             break;
@@ -309,12 +307,8 @@ bool TransitionDialog::OnCommand(const EditorPlace& at, int control, int) {
         case transition_editor::ToHolds:
             Edit(at, [&] { at.next->prevTransRolling = control == transition_editor::ToPlays; });
             return true;
-        case transition_editor::GoToStart:
-            GoToStart(at);
-            return true;
-        case transition_editor::Optimise:
-            Optimize(at);
-            return true;
+        case transition_editor::GoToStart: GoToStart(at); return true;
+        case transition_editor::Optimise: Optimize(at); return true;
         case transition_editor::NextTransition:
         case transition_editor::PreviousTransition:
             Step(at, control == transition_editor::NextTransition ? 1 : -1);

@@ -53,7 +53,8 @@ constexpr int kPlainControls[] = {transition_editor::FromPlays,      transition_
 
 Interval PreviewRange(const EditorPlace& at) {
     const RangePreview& preview = GetRangePreview();
-    return Interval(at.clip->GlobalInpoint() - preview.TimeBefore(), at.next->GlobalOutpoint() + preview.TimeAfter());
+    return Interval(at.clip->GlobalInpoint() - preview.TimeBefore(),
+                    at.next->GlobalOutpoint() + preview.TimeAfter());
 }
 
 }  // namespace
@@ -156,7 +157,10 @@ void MixTransitionEditor::OnSpinner(const EditorPlace& at, unsigned message, WPA
         show();
     };
     EditBySpinner(message, wParam,
-                  {.save = [&] { former = {ghost.time, ghost.follows}; },
+                  {.save =
+                       [&] {
+                           former = {ghost.time, ghost.follows};
+                       },
                    .change = move,
                    .restore = [&] { std::tie(ghost.time, ghost.follows) = former; },
                    .show = show});
@@ -183,9 +187,7 @@ bool MixTransitionEditor::OnCommand(const EditorPlace& at, int control, int noti
                                               0);
             });
             return true;
-        case transition_editor::Focus:
-            OnFocusList(at, notification);
-            return true;
+        case transition_editor::Focus: OnFocusList(at, notification); return true;
         case transition_editor::TakeFromFrame:
         case transition_editor::TakeToFrame:
             TakeInspectedFrame(at, control == transition_editor::TakeToFrame);
@@ -193,11 +195,10 @@ bool MixTransitionEditor::OnCommand(const EditorPlace& at, int control, int noti
         case transition_editor::GoToStart:
             if (GetRangePreview().HasStopped()) EndPreview();
             break;
-        case transition_editor::Preview:
-            SwitchPreview(at);
-            return true;
+        case transition_editor::Preview: SwitchPreview(at); return true;
     }
-    return TransitionDialog::OnCommand(at, control, notification) || GetRangePreview().OnCommand(window, control) != 0;
+    return TransitionDialog::OnCommand(at, control, notification) ||
+           GetRangePreview().OnCommand(window, control) != 0;
 }
 
 void MixTransitionEditor::OnFocusList(const EditorPlace& at, int notification) {
@@ -238,7 +239,8 @@ void OpenTransitionEditor(MixerMain& editor) {
     if (place.mixer) EditorFor(*place.mixer).Show(parent, place);
 }
 
-// They follow the selection, and keep what they show when that says nothing. Without rebuild only the time changed.
+// They follow the selection, and keep what they show when that says nothing. Without rebuild only the time
+// changed.
 void UpdateTransitionEditors(MixerMain& main, bool rebuild) {
     const EditorPlace selected = rebuild ? FindSelectedTransition(main, false) : EditorPlace();
     const bool isClear = selected.mixer && CountSelectedTransitions(main) == 1;

@@ -1,5 +1,5 @@
-// The window that shows and edits one transition of a mix. In the viewports stand the postures of both clips: the
-// one that is left in yellow, the one that is entered in red.
+// The window that shows and edits one transition of a mix. In the viewports stand the postures of both clips:
+// the one that is left in yellow, the one that is entered in red.
 #pragma once
 
 #include "kavel/engine/rig/skeleton_record.h"
@@ -45,10 +45,10 @@ class MixTransitionEditor : public TransitionDialog {
     // A ghost of each clip, the one that is left first. Its time counts from the clip's start in the scene.
     struct Ghost {
         int time = 0;
-        bool follows = true;           // the scene's time
+        bool follows = true;                                // the scene's time
         OwnedMotion pose{new SkeletonRecord(true, false)};  // the clip's, which itself stays as it is
-        const void* motion = nullptr;  // that was copied
-        int poseTime = 0;              // of the source; its posture
+        const void* motion = nullptr;                       // that was copied
+        int poseTime = 0;                                   // of the source; its posture
         bool isPosed = false;
     };
     Ghost ghosts[2];

@@ -92,9 +92,10 @@ void MixTransitionEditor::GetGhostBounds(const BaseMixer& mixer, Box3& box) {
     if (!window) return;
     const EditorPlace at = Shown();
     if (at.mixer != &mixer) return;
-    ForEachGhost(at, GetCOREInterface()->GetTime(), [&](int, const SkeletonRecord& pose, const Matrix3& transform) {
-        DrawPosture(pose, nullptr, box, transform, Point3());
-    });
+    ForEachGhost(at, GetCOREInterface()->GetTime(),
+                 [&](int, const SkeletonRecord& pose, const Matrix3& transform) {
+                     DrawPosture(pose, nullptr, box, transform, Point3());
+                 });
 }
 
 int BaseMixer::DisplayTransitionGhosts(int t, ViewExp& view) {

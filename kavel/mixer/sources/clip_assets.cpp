@@ -1,5 +1,5 @@
-// The files of clips among those that the scene depends on: the host lists them, and its user may point a clip
-// source at another one.
+// The files of clips among those that the scene depends on: the host lists them, and its user may point a
+// clip source at another one.
 #include <algorithm>
 
 #include "kavel/files/resources.h"

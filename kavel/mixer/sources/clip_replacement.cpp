@@ -60,12 +60,12 @@ bool ChangeReplacement(HWND dialog, ClipReplacement& replacement, int control) {
 
 // ---- Replacing
 
-bool ApplyFileToClip(BaseMixer& mixer, MXclip& clip, int scope, const AssetUser& file, const ClipLoadOptions& options) {
+bool ApplyFileToClip(BaseMixer& mixer, MXclip& clip, int scope, const AssetUser& file,
+                     const ClipLoadOptions& options) {
     const SkeletonRecord* figure = mixer.Figure();
     if (!figure || !file) return false;
     Reservoir& reservoir = GetReservoir();
-    const std::shared_ptr<RsvrClip> source =
-        reservoir.FindOrAddMotionSource(file, *figure, options, AskUser);
+    const std::shared_ptr<RsvrClip> source = reservoir.FindOrAddMotionSource(file, *figure, options, AskUser);
     if (!source) return false;
     const std::shared_ptr<BaseRsvrClip> former = clip.source;
     const RsvrFileGroup* formerGroup = former ? reservoir.FindGroupOfMotionSource(*former) : nullptr;
@@ -135,7 +135,8 @@ bool MayChangeFileOfOtherClips(int scope, const std::string& path, HWND owner) {
                });
     };
     const bool isConflict = std::any_of(others.begin(), others.end(), [&](const MXclip* clip) {
-        return clip->source && _stricmp(clip->source->file.FileName(), path.c_str()) == 0 && !isReached(*clip);
+        return clip->source && _stricmp(clip->source->file.FileName(), path.c_str()) == 0 &&
+               !isReached(*clip);
     });
     if (!isConflict) return true;
     return MessageBox(owner ? owner : GetCOREInterface()->MainWindow(),

@@ -1,4 +1,5 @@
-// Clips get other sources. The user says which clips besides the selected ones, and what becomes of their times.
+// Clips get other sources. The user says which clips besides the selected ones, and what becomes of their
+// times.
 #pragma once
 
 #include <string>
@@ -41,8 +42,10 @@ void ShowReplacement(HWND dialog, const ClipReplacement& replacement);
 bool ChangeReplacement(HWND dialog, ClipReplacement& replacement, int control);
 
 // False when there is no such motion for the clip's rig.
-bool ApplyFileToClip(BaseMixer& mixer, MXclip& clip, int scope, const AssetUser& file, const ClipLoadOptions& options);
-bool ReplaceSelectedClipSources(MixerMain& editor, int scope, const AssetUser& file, const ClipLoadOptions& options);
+bool ApplyFileToClip(BaseMixer& mixer, MXclip& clip, int scope, const AssetUser& file,
+                     const ClipLoadOptions& options);
+bool ReplaceSelectedClipSources(MixerMain& editor, int scope, const AssetUser& file,
+                                const ClipLoadOptions& options);
 
 // Afterwards: their times, weights and warps become as the user chose.
 void FitSelectedClips(MixerMain& editor);

@@ -48,9 +48,9 @@ struct BaseRsvrClip {
     AssetUser file;
     AssetUser mapFile;  // of host objects
     int selected = 0;
-    int unloaded = 0;  // its file is missing
+    int unloaded = 0;                         // its file is missing
     std::filesystem::file_time_type written;  // the file, as it was read
-    std::shared_ptr<HostClip> hostClip;  // null without one
+    std::shared_ptr<HostClip> hostClip;       // null without one
     int HostClipIndex() const { return hostClip ? hostClip->index : -1; }
 };
 

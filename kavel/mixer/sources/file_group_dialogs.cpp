@@ -39,7 +39,8 @@ void ShowFiles(HWND dialog, int title, const FileChoice& choice) {
     PlaceWindowNearCursor(dialog);
     const HWND list = GetDlgItem(dialog, replace_from_reservoir_dialog::List);
     for (const SourceFile* file : choice.files)
-        SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(DescribeFile(file->file.FileName()).c_str()));
+        SendMessage(list, LB_ADDSTRING, 0,
+                    reinterpret_cast<LPARAM>(DescribeFile(file->file.FileName()).c_str()));
     SendMessage(list, LB_SETHORIZONTALEXTENT, 1024, 0);
 }
 

@@ -79,7 +79,8 @@ class UnmixedTracks {
   public:
     UnmixedTracks(const MasterTavoClip& master, const std::vector<INode*>& nodes) {
         ListedTracks(nodes).ForEach([&](int, const XMLAnimTreeEntry& track) {
-            const bool isMixed = std::find(master.slaves.begin(), master.slaves.end(), track.GetAnim()) != master.slaves.end();
+            const bool isMixed =
+                std::find(master.slaves.begin(), master.slaves.end(), track.GetAnim()) != master.slaves.end();
             auto* const control = static_cast<Control*>(track.GetAnim()->GetInterface(INTERFACE_CONTROL));
             if (!isMixed && control) tracks.push_back({track.GetClient(), track.GetSubNumber(), control});
         });
@@ -240,7 +241,8 @@ bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrCl
     const UnmixedTracks kept(*master, {nodes.begin(), nodes.end()});
     const LentProxies proxies(*master, *files);
     bool isRead = files->Load(path.c_str(), nodes, 0, 0, bool(source.mapFile), mapPath.c_str()) == 1;
-    if (isRenamed && files->Load(path.c_str(), nodes, 0, 0, true, formerNames.Path().c_str()) == 1) isRead = true;
+    if (isRenamed && files->Load(path.c_str(), nodes, 0, 0, true, formerNames.Path().c_str()) == 1)
+        isRead = true;
     const int clip = isRead ? master->AddClip(proxies.CaughtTracks(), source.name, formerSpan) : -1;
     if (clip < 0) {
         if (HoldsAnimation(*files, path)) source.unloaded = 0;

@@ -25,8 +25,7 @@ void SetText(HWND list, int row, int column, std::string text) {
 
 void AddListColumns(HWND list, int firstText, int firstWidth, int secondText, int secondWidth) {
     int column = 0;
-    for (const auto& [text, width] :
-         {std::pair(firstText, firstWidth), std::pair(secondText, secondWidth)}) {
+    for (const auto& [text, width] : {std::pair(firstText, firstWidth), std::pair(secondText, secondWidth)}) {
         const CStr title = LoadResourceCStr(text);
         const LVCOLUMN description = {LVCF_WIDTH | LVCF_TEXT, width, title.Data()};
         SendMessage(list, LVM_INSERTCOLUMN, column++, reinterpret_cast<LPARAM>(&description));

@@ -60,7 +60,8 @@ bool RemoveSourceFromAllMixers(const BaseRsvrClip& source) {
         isRemoved = true;
         mixer.ForEachTrack([&](MXtrack& track) {
             RemoveClips(track, [&](ClipRow& row) {
-                return std::erase_if(row, [&](const auto& clip) { return clip->source.get() == &source; }) > 0;
+                return std::erase_if(row, [&](const auto& clip) { return clip->source.get() == &source; }) >
+                       0;
             });
         });
         mixer.SetDirty(true);

@@ -71,7 +71,8 @@ std::shared_ptr<RsvrClip> Reservoir::FindOrAddMotionSource(const AssetUser& file
     if (RsvrFileGroup* const group = FindMotionGroup(file, options)) {
         const std::shared_ptr<RsvrClip> source = group->FindSourceForFigure(figure);
         if (!source) return AddMotionSource(*group, figure, promptMode);
-        const bool isRead = !source->unloaded || LoadMotionIntoSource(*group, source.get(), promptMode, formerEnd);
+        const bool isRead =
+            !source->unloaded || LoadMotionIntoSource(*group, source.get(), promptMode, formerEnd);
         return isRead ? source : nullptr;
     }
     auto source = AddMotionSource(AddMotionGroup(file, options), figure, promptMode, formerEnd);
@@ -137,7 +138,8 @@ void ReservoirState::RestoreTo(Reservoir& reservoir) const {
         if (kept.source->motion != kept.fields.motion) changed.push_back(kept.source.get());
     motions.PutBack(reservoir.motionGroups);
     hostAnimations.PutBack(reservoir.tavoGroups);
-    for (const RsvrClip* source : changed) RefreshKavelsUsingSource(*source);  // maybe others than the edited one
+    for (const RsvrClip* source : changed)
+        RefreshKavelsUsingSource(*source);  // maybe others than the edited one
 }
 
 Reservoir& GetReservoir() {

@@ -50,8 +50,9 @@ struct TavoRsvrFileGroup : SourceFile {
 
 class Reservoir {
   public:
-    // Reads the file when no source of it fits the figure, and for all of its sources when it was written since. Null
-    // without a motion; the other form then gives a source that waits for its file. formerEnd: see LoadClipMotion.
+    // Reads the file when no source of it fits the figure, and for all of its sources when it was written
+    // since. Null without a motion; the other form then gives a source that waits for its file. formerEnd:
+    // see LoadClipMotion.
     std::shared_ptr<RsvrClip> FindOrAddMotionSource(const AssetUser& file, const SkeletonRecord& figure,
                                                     const ClipLoadOptions& options, int promptMode,
                                                     int formerEnd = 0);
@@ -83,7 +84,8 @@ class Reservoir {
     bool HasMotionSources() const;
 
     // Of host objects: each source moves those of one mixer, by the names of their tracks or through a map.
-    // The first form reads the file, and answers null when that fails. formerSpan: see MasterTavoClip::AddClip.
+    // The first form reads the file, and answers null when that fails. formerSpan: see
+    // MasterTavoClip::AddClip.
     std::shared_ptr<TavoRsvrClip> FindOrAddTavoSource(const AssetUser& file, const AssetUser& mapFile,
                                                       MasterTavoClip& master, int promptMode,
                                                       const Interval& formerSpan = {});
@@ -95,8 +97,8 @@ class Reservoir {
     TavoRsvrFileGroup& FindOrAddTavoGroup(const AssetUser& file);
     bool ReloadTavoGroup(TavoRsvrFileGroup& group, bool relinked);
     void ReloadTavoSources(MasterTavoClip& master);  // its objects are others now
-    bool LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrClip& source,
-                                     int promptMode = AskUser, const Interval& formerSpan = {});
+    bool LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrClip& source, int promptMode = AskUser,
+                                     const Interval& formerSpan = {});
     std::string NewTavoSourceName(const TavoRsvrFileGroup& group) const;
 
     void Clear() {

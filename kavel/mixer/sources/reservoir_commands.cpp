@@ -21,7 +21,8 @@ namespace kavel {
 namespace {
 
 const ReservoirRow* FirstSelected(const std::vector<ReservoirRow>& rows) {
-    const auto found = std::find_if(rows.begin(), rows.end(), [](const auto& row) { return row.IsSelected(); });
+    const auto found =
+        std::find_if(rows.begin(), rows.end(), [](const auto& row) { return row.IsSelected(); });
     return found == rows.end() ? nullptr : &*found;
 }
 
@@ -141,7 +142,8 @@ bool SaveFileAs(ReservoirWindow& window, bool rigs) {
     const std::string path = SaveSourceWithDialog(*row->motions, source);
     if (path.empty()) return false;
     const ReadingFromWindow reading;
-    return source ? MoveClipsToFile(*row->motions, *source, path, *row->motions) : RelinkGroup(*row->motions, path);
+    return source ? MoveClipsToFile(*row->motions, *source, path, *row->motions)
+                  : RelinkGroup(*row->motions, path);
 }
 
 // ---- Removing
@@ -150,9 +152,7 @@ template <class Groups, class Condition>
 bool RemoveSources(Groups& groups, Condition isGone) {
     bool isRemoved = false;
     for (const auto& group : groups) {
-        const auto remove = [&](const auto& source) {
-            return isGone(*group, *source) && (isRemoved = true);
-        };
+        const auto remove = [&](const auto& source) { return isGone(*group, *source) && (isRemoved = true); };
         std::erase_if(group->sources, remove);
     }
     return isRemoved;
@@ -160,7 +160,9 @@ bool RemoveSources(Groups& groups, Condition isGone) {
 
 template <class Groups>
 bool DeleteSelectedOf(Groups& groups) {
-    const auto isSelected = [](const auto& group, const auto& source) { return group.selected || source.selected; };
+    const auto isSelected = [](const auto& group, const auto& source) {
+        return group.selected || source.selected;
+    };
     for (const auto& group : groups)
         for (const auto& source : group->sources)
             if (isSelected(*group, *source)) RemoveSourceFromAllMixers(*source);
@@ -180,8 +182,9 @@ template <class Groups>
 bool HasUnused(const Groups& groups) {
     const auto uses = CountSourceUses();
     return std::any_of(groups.begin(), groups.end(), [&](const auto& group) {
-        return group->sources.empty() || std::any_of(group->sources.begin(), group->sources.end(),
-                                                     [&](const auto& source) { return !uses.count(source.get()); });
+        return group->sources.empty() ||
+               std::any_of(group->sources.begin(), group->sources.end(),
+                           [&](const auto& source) { return !uses.count(source.get()); });
     });
 }
 

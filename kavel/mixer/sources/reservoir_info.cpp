@@ -51,7 +51,8 @@ constexpr Measure kMeasures[] = {{text::ComparedLegs, LegLength, 0.001f},
                                  {text::ComparedSpineLinks, Links<part::Spine>, 0},
                                  {text::ComparedNeckLinks, Links<part::Neck>, 0}};
 
-void CompareFigures(const SkeletonRecord& source, const SkeletonRecord& file, std::vector<std::string>& lines) {
+void CompareFigures(const SkeletonRecord& source, const SkeletonRecord& file,
+                    std::vector<std::string>& lines) {
     std::vector<std::string> differences;
     for (const Measure& measure : kMeasures) {
         const float own = measure.of(source), other = measure.of(file);

@@ -32,8 +32,8 @@ void AddToolbarButtons(HWND dialog) {
     toolbar->SetImageList(images);
     int image = 0;
     for (const ReservoirCommand& command : ReservoirCommands()) {
-        toolbar->AddButton(BUTTON_PUSH, command.id, image, image, image + 1, image + 1, kImageWidth, kImageHeight,
-                           24, 23);
+        toolbar->AddButton(BUTTON_PUSH, command.id, image, image, image + 1, image + 1, kImageWidth,
+                           kImageHeight, 24, 23);
         image += 2;
         if (const HeldControl<ICustButton> button{toolbar->Button(command.id)})
             button->SetTooltip(LoadResourceCStr(command.tooltip).Data());
@@ -49,31 +49,24 @@ void Place(HWND dialog, int control, int x, int y, int width, int height) {
 LRESULT ReservoirWindowProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
     ReservoirWindow& window = GetReservoirWindow();
     switch (message) {
-        case WM_INITDIALOG:
-            window.SetUp(dialog);
-            return 1;
+        case WM_INITDIALOG: window.SetUp(dialog); return 1;
         case WM_DESTROY:
             GetCOREInterface()->RemoveDialogWindow(dialog);
             window.Forget();
             return 1;
-        case WM_SIZE:
-            window.Layout();
-            return 1;
+        case WM_SIZE: window.Layout(); return 1;
         case WM_SYSCOMMAND:
             if (wParam != SC_CLOSE) return 0;
             [[fallthrough]];
-        case WM_CLOSE:
-            return DestroyWindow(dialog);
+        case WM_CLOSE: return DestroyWindow(dialog);
         case WM_HSCROLL:
             if (reinterpret_cast<HWND>(lParam) != GetDlgItem(dialog, reservoir_window::PictureSlider))
                 return 0;
             window.info.preview.ShowFrame(
                 int(SendMessage(GetDlgItem(dialog, reservoir_window::PictureSlider), TBM_GETPOS, 0, 0)));
             return 1;
-        case WM_NOTIFY:
-            return window.OnNotify(*reinterpret_cast<const NMHDR*>(lParam));
-        case WM_COMMAND:
-            return window.OnCommand(LOWORD(wParam), HIWORD(wParam));
+        case WM_NOTIFY: return window.OnNotify(*reinterpret_cast<const NMHDR*>(lParam));
+        case WM_COMMAND: return window.OnCommand(LOWORD(wParam), HIWORD(wParam));
     }
     return 0;
 }
@@ -141,7 +134,8 @@ void ReservoirWindow::Layout() {
     constexpr int kMargin = 8, kTop = 66, kExpandedLeast = 322, kFoldedLeast = 75;
     RECT client;
     GetClientRect(window, &client);
-    const int width = client.right, height = std::max(int(client.bottom), expanded ? kExpandedLeast : kFoldedLeast);
+    const int width = client.right,
+              height = std::max(int(client.bottom), expanded ? kExpandedLeast : kFoldedLeast);
     const int line = height - (expanded ? 166 : 28);
     Place(window, reservoir_window::List, kMargin, kTop, width - 16, line - 70);
     constexpr int kUsesWidth = 50;
@@ -223,7 +217,8 @@ void ReservoirWindow::ReadSelection() {
 void ReservoirWindow::RenameSource(int row, const std::string& name) {
     constexpr std::size_t kLongest = 63;
     const std::vector<ReservoirRow> rows = Rows();
-    if (row < 0 || row >= int(rows.size()) || !rows[row].source || name.empty() || name.size() > kLongest) return;
+    if (row < 0 || row >= int(rows.size()) || !rows[row].source || name.empty() || name.size() > kLongest)
+        return;
     if (std::any_of(rows.begin(), rows.end(),
                     [&](const ReservoirRow& other) { return other.source && other.source->name == name; }))
         return;
@@ -263,9 +258,7 @@ bool ReservoirWindow::OnNotify(const NMHDR& notification) {
 
 bool ReservoirWindow::OnCommand(int id, int) {
     switch (id) {
-        case reservoir_window::ExpandButton:
-            ToggleExpanded();
-            return true;
+        case reservoir_window::ExpandButton: ToggleExpanded(); return true;
         case reservoir_window::ShowObjects:
         case reservoir_window::ShowRigs:
             showsRigs = IsDlgButtonChecked(window, reservoir_window::ShowRigs) != 0;
@@ -343,7 +336,8 @@ void ReservoirWindow::UpdateInfo() {
 
 void ReservoirWindow::ShowPreview(const AssetUser& file) {
     std::string path;
-    if (!file.FullPath(path) || !ReadMotionFileHeader(path.c_str(), info) || info.preview.frameCount == 0) return;
+    if (!file.FullPath(path) || !ReadMotionFileHeader(path.c_str(), info) || info.preview.frameCount == 0)
+        return;
     info.preview.AttachToControl(GetDlgItem(window, reservoir_window::Picture),
                                  GetDlgItem(window, reservoir_window::PictureSlider));
 }

@@ -41,7 +41,8 @@ bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int
                                                {source ? source->name : group.file.FileName()}));
     const SkeletonRecord* target = source ? source->motion.get() : group.figure.get();
     OwnedMotion motion = target ? CopyOfFigure(*target) : OwnedMotion(new SkeletonRecord(true, false));
-    // All of a clip grows with the figure, which may be in other units: so does the way from one clip to the next.
+    // All of a clip grows with the figure, which may be in other units: so does the way from one clip to the
+    // next.
     const MotionLoad load{.options = {.ZeroFootHeight = group.loadOption1},
                           .scaleStrides = true,
                           .scalesStart = true,

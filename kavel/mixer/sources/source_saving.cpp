@@ -133,8 +133,10 @@ std::vector<std::string> ChooseTavoFiles(bool several, const std::string& folder
     if (!files) return {};
     const std::string start = folder.empty() ? files->AnimationFolder() : folder;
     const CStr description = LoadResourceCStr(text::AnimationsOfObjects);
-    if (several) return ShowTypedMultiOpenDialog(files->AnimationExtension(), start.c_str(), description.Data());
-    const std::string path = ShowTypedOpenDialog(files->AnimationExtension(), start.c_str(), description.Data());
+    if (several)
+        return ShowTypedMultiOpenDialog(files->AnimationExtension(), start.c_str(), description.Data());
+    const std::string path =
+        ShowTypedOpenDialog(files->AnimationExtension(), start.c_str(), description.Data());
     return path.empty() ? std::vector<std::string>() : std::vector{path};
 }
 
@@ -242,7 +244,8 @@ class SaveSourcesDialog {
         entries[row].isChecked = on;
         if (!on) return;
         for (Entry& other : entries)
-            if (other.group == entries[row].group && !other.source != !entries[row].source) other.isChecked = false;
+            if (other.group == entries[row].group && !other.source != !entries[row].source)
+                other.isChecked = false;
         Fill();
     }
 
@@ -250,12 +253,14 @@ class SaveSourcesDialog {
         if (notification.idFrom != save_sources_dialog::List || isFilling) return 0;
         if (notification.code == LVN_ENDLABELEDIT) {
             const LVITEM& item = reinterpret_cast<const NMLVDISPINFO&>(notification).item;
-            if (item.pszText && *item.pszText && item.iItem < int(entries.size())) entries[item.iItem].name = item.pszText;
+            if (item.pszText && *item.pszText && item.iItem < int(entries.size()))
+                entries[item.iItem].name = item.pszText;
             Fill();
             return 1;
         }
         const auto& change = reinterpret_cast<const NMLISTVIEW&>(notification);
-        if (notification.code != LVN_ITEMCHANGED || change.iItem < 0 || change.iItem >= int(entries.size())) return 0;
+        if (notification.code != LVN_ITEMCHANGED || change.iItem < 0 || change.iItem >= int(entries.size()))
+            return 0;
         const unsigned image = change.uNewState >> 12;
         if (image != 0 && image != change.uOldState >> 12) Check(change.iItem, image == 2);
         return 0;

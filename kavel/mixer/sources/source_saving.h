@@ -1,5 +1,5 @@
-// Dialogs that choose the motion files of clips, and the writing of sources to new ones. Paths are whole ones;
-// an empty one means that the user cancelled, or that nothing could be written.
+// Dialogs that choose the motion files of clips, and the writing of sources to new ones. Paths are whole
+// ones; an empty one means that the user cancelled, or that nothing could be written.
 #pragma once
 
 #include <string>

@@ -1,5 +1,5 @@
-// Which rigs the mixer editor shows, and in which order. A rig that is deleted leaves the editor, and comes back
-// when that is undone.
+// Which rigs the mixer editor shows, and in which order. A rig that is deleted leaves the editor, and comes
+// back when that is undone.
 #include <algorithm>
 #include <memory>
 
@@ -37,7 +37,8 @@ namespace {
 void SyncDisplayedKavels(MixerMain& editor, const std::vector<KavMaster*>& masters);
 void InsertDisplayedKavel(MixerMain& editor, KavMaster& master);
 
-// Watches the centre of mass of every rig. Entries of deleted nodes stay empty, so that undo can fill them again.
+// Watches the centre of mass of every rig. Entries of deleted nodes stay empty, so that undo can fill them
+// again.
 class AllKavs : public ReferenceMaker {
   public:
     AllKavs() {
@@ -52,7 +53,8 @@ class AllKavs : public ReferenceMaker {
     void AddKavel(KavMaster& master) {
         INode* node = master.GetNode(part::Horizontal, 0);
         const SuspendedHold withoutUndo;
-        if (node && std::find(nodes.begin(), nodes.end(), node) == nodes.end()) ReplaceReference(NumRefs(), node);
+        if (node && std::find(nodes.begin(), nodes.end(), node) == nodes.end())
+            ReplaceReference(NumRefs(), node);
     }
 
     std::vector<KavMaster*> Masters() const {

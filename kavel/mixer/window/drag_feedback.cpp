@@ -1,4 +1,5 @@
-// What the user sees while the mouse is over the mixer's track pane: the cursor, and the times of what is dragged.
+// What the user sees while the mouse is over the mixer's track pane: the cursor, and the times of what is
+// dragged.
 #include "kavel/mixer/window/drag_feedback.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_options.h"
@@ -55,25 +56,19 @@ int CursorOf(const MixerMain& editor, bool editTool, bool live) {
     }
     if (editor.drag.panning) return cursor::Pan;
     switch (hit.hitKind) {
-        case HitKind::Splitter:
-            return cursor::Splitter;
+        case HitKind::Splitter: return cursor::Splitter;
         case HitKind::MixerRange:
         case HitKind::TrackgroupRange:
             return hit.hitRangePart == HitPart::Start ? cursor::RangeStart
                    : hit.hitRangePart == HitPart::End ? cursor::RangeEnd
                                                       : cursor::RangeBody;
-        case HitKind::TrackgroupEdge:
-            return cursor::Height;
-        case HitKind::TimeCursor:
-            return cursor::TimeCursor;
+        case HitKind::TrackgroupEdge: return cursor::Height;
+        case HitKind::TimeCursor: return cursor::TimeCursor;
         case HitKind::WeightCurve:
-        case HitKind::TimeWarpLine:
-            return cursor::AddKey;
+        case HitKind::TimeWarpLine: return cursor::AddKey;
         case HitKind::TimeWarpPoint:
-        case HitKind::TransitionPoint:
-            return cursor::KeyValue;
-        case HitKind::Transition:
-            return kOverItem;
+        case HitKind::TransitionPoint: return cursor::KeyValue;
+        case HitKind::Transition: return kOverItem;
         case HitKind::Clip:
         case HitKind::TrackRow:
         case HitKind::MixerName:
@@ -83,8 +78,7 @@ int CursorOf(const MixerMain& editor, bool editTool, bool live) {
             const bool mayDrag = tool != Tool::Select || hit.hitKind == HitKind::WeightKey;
             return CursorOfItem(editor, mayDrag && (editTool || (mark && *mark)));
         }
-        default:
-            return kOverNothing;
+        default: return kOverNothing;
     }
 }
 
@@ -117,7 +111,8 @@ void ShowDragStatus(MixerMain& editor) {
             MXclip& clip = *editor.hit.hitClip;
             const ClipSnapshot& saved = clip.snapshot;
             if (editor.hit.hitClipPart == HitPart::End) {
-                show(ofScene(clip.globend, clip.LocalToScaledLocal(clip.trimend)), clip.globend - saved.globend);
+                show(ofScene(clip.globend, clip.LocalToScaledLocal(clip.trimend)),
+                     clip.globend - saved.globend);
             } else {
                 const int start = editor.drag.dragCopies ? saved.copyStart : clip.globstart;
                 show(ofScene(start, clip.LocalToScaledLocal(clip.trimstart)), start - saved.globstart);
@@ -149,8 +144,7 @@ void ShowDragStatus(MixerMain& editor) {
             show(time + origin, time - (into ? clip.snapshot.prevTransOutpt : clip.snapshot.transInpt));
             return;
         }
-        default:
-            SetStatus(editor, "", "");
+        default: SetStatus(editor, "", "");
     }
 }
 

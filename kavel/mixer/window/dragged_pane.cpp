@@ -49,9 +49,7 @@ LRESULT HandlePane(const DraggedPane& pane, HWND window, unsigned message, WPARA
     POINT point;
     const unsigned held = MakeMouseState(editor, wParam, lParam, point);
     switch (message) {
-        case WM_MOUSEMOVE:
-            pane.move(editor, point, held);
-            return 1;
+        case WM_MOUSEMOVE: pane.move(editor, point, held); return 1;
         case WM_LBUTTONDOWN:
             editor.drag.buttonState = NormalButtons;
             editor.drag.buttonDown = true;
@@ -64,8 +62,7 @@ LRESULT HandlePane(const DraggedPane& pane, HWND window, unsigned message, WPARA
             LetGo(editor);
             pane.menu(editor, point);
             break;
-        default:
-            Release(pane, editor, message, point, held);
+        default: Release(pane, editor, message, point, held);
     }
     SyncSelectionCombo(editor);
     return 1;

@@ -1,5 +1,5 @@
-// What a drag in the track pane does to the mixes at every move of the mouse. Each move starts anew from what was
-// there at the press.
+// What a drag in the track pane does to the mixes at every move of the mouse. Each move starts anew from what
+// was there at the press.
 #include <algorithm>
 #include <cstdlib>
 
@@ -65,13 +65,15 @@ void MoveDraggedClips(MixerMain& editor, int offset) {
         } else if (!hasTransitions) {
             RippleMoveSelectedClips(track.rowA, offset);
         } else {
-            // In the order in which they play: a clip that is entered late may begin before the one that it follows.
+            // In the order in which they play: a clip that is entered late may begin before the one that it
+            // follows.
             std::vector<int> left;
             track.ForEachClip([&](const MXclip& clip) {
                 if (clip.selected) left.push_back(clip.snapshot.globalInpoint);
             });
             const auto [first, last] = std::minmax_element(left.begin(), left.end());
-            ForEachRow(track, [&](ClipRow& row) { RippleClipsAtTime(row, offset > 0 ? *first : *last, offset); });
+            ForEachRow(track,
+                       [&](ClipRow& row) { RippleClipsAtTime(row, offset > 0 ? *first : *last, offset); });
         }
         if (!editor.drag.dragCopies) mixer.SetDirty(hasTransitions);
     });
@@ -84,8 +86,10 @@ void DragClipEdge(MixerMain& editor, int offset) {
     const MXclip *previous = nullptr, *next = nullptr;
     for (const auto& other : row) {
         if (other.get() == &clip) continue;
-        if (other->globstart < clip.snapshot.globstart) previous = other.get();
-        else if (!next) next = other.get();
+        if (other->globstart < clip.snapshot.globstart)
+            previous = other.get();
+        else if (!next)
+            next = other.get();
     }
     const bool atStart = editor.hit.hitClipPart == HitPart::Start;
     if (editor.drag.dragTrim) {
@@ -155,7 +159,8 @@ void DragTimeWarpKeys(MixerMain& editor, int offset) {
             });
         });
     };
-    forEachClip([&](BaseMixer&, MXclip& clip) { clip.timeWarps.ClampDelta(clip.globend - clip.globstart, offset); });
+    forEachClip(
+        [&](BaseMixer&, MXclip& clip) { clip.timeWarps.ClampDelta(clip.globend - clip.globstart, offset); });
     if (offset != 0) editor.drag.pressSelected = false;
     forEachClip([&](BaseMixer& mixer, MXclip& clip) {
         clip.timeWarps.MoveSelected(offset, clip.globend - clip.globstart);
@@ -176,7 +181,8 @@ void ScaleTrackgroup(MXtrackgroup& group, int pivot, float factor, int offset) {
 
 }  // namespace
 
-// A handle scales what the bar spans, the bar itself moves it. What would leave clips without length isn't done.
+// A handle scales what the bar spans, the bar itself moves it. What would leave clips without length isn't
+// done.
 void DragRangeBar(MixerMain& editor, int offset) {
     BaseMixer& mixer = *editor.hit.hitMixer;
     int start = 0, end = 0;

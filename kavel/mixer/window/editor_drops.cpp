@@ -37,7 +37,8 @@ bool DropClips(MixerMain& editor) {
         fits = fits && TakeSelectedClips(row, from, *target.mixer, copies);
     };
     const bool ontoLayer = target.track && target.track->tracktype == kLayerTrack;
-    const bool bothRows = source.track && source.track->tracktype == kTransitionTrack && source.rows == BothRows;
+    const bool bothRows =
+        source.track && source.track->tracktype == kTransitionTrack && source.rows == BothRows;
     if (source.track && target.track && !(bothRows && ontoLayer)) {
         MXtrack &from = *source.track, &to = *target.track;
         const bool wasEmpty = to.rowA.empty() && to.rowB.empty();
@@ -83,7 +84,8 @@ void TakeSelected(List& list, List& taken) {
 // Behind an item, which stays where it is while others are taken out.
 template <class List>
 void InsertBehind(List& list, const void* item, List& taken) {
-    const auto place = std::find_if(list.begin(), list.end(), [&](const auto& own) { return own.get() == item; });
+    const auto place =
+        std::find_if(list.begin(), list.end(), [&](const auto& own) { return own.get() == item; });
     list.insert(place == list.end() ? list.begin() : place + 1, std::make_move_iterator(taken.begin()),
                 std::make_move_iterator(taken.end()));
 }

@@ -21,7 +21,8 @@ HitPart HitRangeBar(const RECT& bar, POINT point) {
 bool IsOnMixdownBar(const BaseMixer& mixer, POINT point) {
     const int top = mixer.heights.mixdownRowTop - 1;
     return mixer.mixdownValid && IsBetween(point.y, top, top + kMixdownBar) &&
-           IsBetween(point.x, TimeToScreenX(mixer.mixdownRange.Start()), TimeToScreenX(mixer.mixdownRange.End()));
+           IsBetween(point.x, TimeToScreenX(mixer.mixdownRange.Start()),
+                     TimeToScreenX(mixer.mixdownRange.End()));
 }
 
 // Each test leaves the hit alone unless it finds something.
@@ -31,7 +32,8 @@ class HitTest {
 
     EditorHit Run(bool withTimeCursor) {
         if (point.x <= kNear) return Found(HitKind::Splitter);
-        if (withTimeCursor && std::abs(point.x - editor.view.timeCursorX) <= kNear) return Found(HitKind::TimeCursor);
+        if (withTimeCursor && std::abs(point.x - editor.view.timeCursorX) <= kNear)
+            return Found(HitKind::TimeCursor);
         if (FindMixdownBar() || (editor.tools.editTimeWarps && FindTimeWarp()) || FindWeightKey() ||
             FindTransitionPoint() || FindClip() || FindTransition() || FindTrack() || FindRangeBar() ||
             FindTrackgroupEdge())
@@ -77,7 +79,8 @@ class HitTest {
                     if (IsFound()) return;
                     hit.hitTimeWarpKey = HitTimeWarpPoint(*clip, point, row.rect, hit.hitTimeWarpSide);
                     hit.onTimeWarpLine = hit.hitTimeWarpKey < 0 && IsOnTimeWarpLine(*clip, point, row.rect);
-                    if (hit.hitTimeWarpKey >= 0) Take(HitKind::TimeWarpPoint, mixer, &group, &track, clip.get());
+                    if (hit.hitTimeWarpKey >= 0)
+                        Take(HitKind::TimeWarpPoint, mixer, &group, &track, clip.get());
                     if (hit.onTimeWarpLine) Take(HitKind::TimeWarpLine, mixer, &group, &track, clip.get());
                 }
             });
@@ -108,8 +111,10 @@ class HitTest {
             for (const ClipTransition& transition : track.GetTransitions()) {
                 const auto isAt = [&](int time) { return std::abs(point.x - TimeToScreenX(time)) < kNear; };
                 MXclip* clip = nullptr;
-                if (isAt(transition.from->GlobalInpoint())) clip = transition.from, hit.hitTransitionEnd = OutOfClip;
-                else if (isAt(transition.to->GlobalOutpoint())) clip = transition.to, hit.hitTransitionEnd = IntoClip;
+                if (isAt(transition.from->GlobalInpoint()))
+                    clip = transition.from, hit.hitTransitionEnd = OutOfClip;
+                else if (isAt(transition.to->GlobalOutpoint()))
+                    clip = transition.to, hit.hitTransitionEnd = IntoClip;
                 if (!clip) continue;
                 Take(HitKind::TransitionPoint, mixer, &group, &track, clip);
                 return;
@@ -187,7 +192,8 @@ class HitTest {
 }  // namespace
 
 RECT TransitionBand(const MXtrack& track, const ClipTransition& transition) {
-    const int a = TimeToScreenX(transition.to->GlobalOutpoint()), b = TimeToScreenX(transition.from->GlobalInpoint());
+    const int a = TimeToScreenX(transition.to->GlobalOutpoint()),
+              b = TimeToScreenX(transition.from->GlobalInpoint());
     return {std::min(a, b), track.rowB.rect.bottom, std::max(a, b), track.rowA.rect.top};
 }
 
@@ -223,8 +229,8 @@ void ForgetLostItems(MixerMain& editor) {
     const EditorHit& hit = editor.hit;
     const bool isThere = IsShown(editor, hit.hitMixer, hit.hitTrackgroup, hit.hitTrack, hit.hitClip) &&
                          IsShown(editor, editor.drag.dragSource) && IsShown(editor, editor.drag.dropTarget);
-    const bool hasKey = hit.hitKind != HitKind::WeightKey || !isThere ||
-                        hit.hitWeightKey < int(hit.Curve()->keys.size());
+    const bool hasKey =
+        hit.hitKind != HitKind::WeightKey || !isThere || hit.hitWeightKey < int(hit.Curve()->keys.size());
     const bool hasPoint = hit.hitKind != HitKind::TimeWarpPoint || !isThere ||
                           hit.hitTimeWarpKey < int(hit.hitClip->timeWarps.points.size());
     if (!isThere || !hasKey || !hasPoint) EndDrag(editor);
@@ -251,16 +257,19 @@ void FindClipDragSource(MixerMain& editor) {
     if (!isSingle) editor.drag.dragSource = {};
 }
 
-// The row that is nearest to the cursor. Clips of both rows of a transition track go to another one as a whole.
+// The row that is nearest to the cursor. Clips of both rows of a transition track go to another one as a
+// whole.
 void FindDropRow(MixerMain& editor) {
     editor.drag.dropTarget = {};
     const ClipPlace& source = editor.drag.dragSource;
-    const bool upperOnly = source.track && source.track->tracktype == kTransitionTrack && source.rows == BothRows;
+    const bool upperOnly =
+        source.track && source.track->tracktype == kTransitionTrack && source.rows == BothRows;
     int nearest = 10000000;
     editor.ForEachMixer([&](BaseMixer& mixer) {
         if (mixer.minimized || (source.mixer && mixer.IsTavoMixer() != source.mixer->IsTavoMixer())) return;
         for (const auto& group : mixer.trackgroups) {
-            for (auto track = group->tracks.rbegin(); !group->minimized && track != group->tracks.rend(); ++track) {
+            for (auto track = group->tracks.rbegin(); !group->minimized && track != group->tracks.rend();
+                 ++track) {
                 const auto offer = [&](const RECT& row, int number) {
                     const int distance =
                         std::abs(editor.drag.currentPoint.y - (row.top + (row.bottom - row.top) / 2));

@@ -9,8 +9,8 @@ class MixerMain;
 
 COLORREF NextMixerColour();  // each new mixer gets another one of a few
 
-// The host's colour dialog for the selected mixers, which follow it. False: cancelled, and the colours that were
-// tried are left.
+// The host's colour dialog for the selected mixers, which follow it. False: cancelled, and the colours that
+// were tried are left.
 bool EditMixerColour(MixerMain& editor);
 
 }  // namespace kavel

@@ -29,23 +29,16 @@ constexpr int NOTIFICATIONS[] = {NOTIFY_TIME_FORMAT, NOTIFY_ANIM_RANGE,   NOTIFY
 void OnNotification(void* parameter, NotifyRecord* record) {
     auto& editor = *static_cast<MixerMain*>(parameter);
     switch (record->code) {
-        case NOTIFY_BEFORE_NEW:
-            GetReservoir().Clear();
-            return CloseDialogs(editor, true);
+        case NOTIFY_BEFORE_NEW: GetReservoir().Clear(); return CloseDialogs(editor, true);
         case NOTIFY_BEFORE_RESET:
-        case NOTIFY_BEFORE_OPEN:
-            GetReservoir().Clear();
-            return CloseMixerWindow(editor, true);
+        case NOTIFY_BEFORE_OPEN: GetReservoir().Clear(); return CloseMixerWindow(editor, true);
         case NOTIFY_BEFORE_SAVE:
             MarkDisplayedKavels(editor);
             RenumberDisplayedKavels(editor);
             return;
         case NOTIFY_AFTER_OPEN:
-        case NOTIFY_AFTER_MERGE:
-            return FitViewToRange(editor);
-        default:
-            InvalidateTrackPane(editor);
-            InvalidateRuler(editor);
+        case NOTIFY_AFTER_MERGE: return FitViewToRange(editor);
+        default: InvalidateTrackPane(editor); InvalidateRuler(editor);
     }
 }
 

@@ -52,8 +52,8 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     EditorDrag drag;
     NamedSelections namedSelections;
     std::vector<KavMaster*> displayedKavs;
-    bool selectionChanged = true;  // the named selections don't know yet
-    bool busy = false;             // a long command runs
+    bool selectionChanged = true;           // the named selections don't know yet
+    bool busy = false;                      // a long command runs
     BaseMixer* mixdownMenuMixer = nullptr;  // whose mixdown bar has its menu open: commands mean this one
     OffscreenBuffer rulerBuffer, trackPaneBuffer, leftPaneBuffer, rightPaneBuffer;
 

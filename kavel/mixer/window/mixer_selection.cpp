@@ -65,9 +65,8 @@ bool HoldsSelection(BaseMixer& mixer, bool withTimeWarps) {
             });
         }
     }
-    ForEachShownCurve(mixer, [&](const ShownCurve& shown) {
-        found = found || shown.curve.CountSelected() > 0;
-    });
+    ForEachShownCurve(mixer,
+                      [&](const ShownCurve& shown) { found = found || shown.curve.CountSelected() > 0; });
     return found;
 }
 
@@ -211,7 +210,8 @@ namespace {
 
 // From what is selected to the item, or from the item to what is selected next.
 void SelectRange(const std::vector<int*>& items, const int* item) {
-    const auto selected = std::count_if(items.begin(), items.end(), [](const int* flag) { return *flag != 0; });
+    const auto selected =
+        std::count_if(items.begin(), items.end(), [](const int* flag) { return *flag != 0; });
     if (selected == 1 && *item) return;
     auto next = std::find_if(items.begin(), items.end(), [&](int* flag) { return *flag || flag == item; });
     const bool startsHere = next != items.end() && *next == item;
@@ -245,31 +245,25 @@ std::vector<int*> SelectionMarksLike(const MixerMain& editor, HitKind kind) {
 }  // namespace
 
 WeightCurve* EditorHit::Curve() const {
-    if (hitTrack) return hitTrack->tracktype == kLayerTrack && hitClip ? &hitClip->weightCurve : &hitTrack->weightCurve;
+    if (hitTrack)
+        return hitTrack->tracktype == kLayerTrack && hitClip ? &hitClip->weightCurve : &hitTrack->weightCurve;
     return hitMixer ? &hitMixer->balanceWeightCurve : nullptr;
 }
 
 int* EditorHit::SelectionMark() const {
     switch (hitKind) {
         case HitKind::Clip:
-        case HitKind::TransitionPoint:
-            return &hitClip->selected;
-        case HitKind::Transition:
-            return &hitClip->transitionSelected;
-        case HitKind::TrackRow:
-            return &hitTrack->selected;
-        case HitKind::MixerName:
-            return &hitMixer->selected;
-        case HitKind::TrackgroupName:
-            return &hitTrackgroup->selected;
-        case HitKind::WeightKey:
-            return &Curve()->keys[hitWeightKey].selected;
+        case HitKind::TransitionPoint: return &hitClip->selected;
+        case HitKind::Transition: return &hitClip->transitionSelected;
+        case HitKind::TrackRow: return &hitTrack->selected;
+        case HitKind::MixerName: return &hitMixer->selected;
+        case HitKind::TrackgroupName: return &hitTrackgroup->selected;
+        case HitKind::WeightKey: return &Curve()->keys[hitWeightKey].selected;
         case HitKind::TimeWarpPoint: {
             const TimeWarp::Marker& marker = hitTimeWarpSide == WarpOrg ? TimeWarp::kOrg : TimeWarp::kWarp;
             return &(hitClip->timeWarps.points[hitTimeWarpKey].*marker.selected);
         }
-        default:
-            return nullptr;
+        default: return nullptr;
     }
 }
 
@@ -285,12 +279,8 @@ int SelectHitItem(MixerMain& editor, int action) {
             if (!*mark || isTransition) DeselectEverything(editor);
             *mark = 1;
             break;
-        case Deselect:
-            *mark = 0;
-            break;
-        case ToggleSelection:
-            *mark = !*mark;
-            break;
+        case Deselect: *mark = 0; break;
+        case ToggleSelection: *mark = !*mark; break;
         case SelectUpTo:
             if (isWeightKey) {
                 if (!*mark) editor.hit.Curve()->SelectKeysUpTo(editor.hit.hitWeightKey);

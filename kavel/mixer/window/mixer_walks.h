@@ -30,8 +30,8 @@ void ForEachRow(MXtrack& track, Action action) {
     if (track.tracktype == kTransitionTrack) action(track.rowB);
 }
 
-// The weight curves whose keys are shown for editing. Trackgroup and track are null for the balance of a mixer, the clip for
-// the curve of a track.
+// The weight curves whose keys are shown for editing. Trackgroup and track are null for the balance of a
+// mixer, the clip for the curve of a track.
 struct ShownCurve {
     WeightCurve& curve;
     CurvePlace place;
@@ -46,8 +46,8 @@ void ForEachShownCurve(BaseMixer& mixer, Action action) {
         for (const auto& track : group->tracks) {
             if (!track->weightMode) continue;
             ForEachWeightCurve(*track, [&](WeightCurve& curve, MXclip* clip) {
-                action(ShownCurve{curve, PlaceOfWeights(*track, clip), mixer, group.get(), track.get(),
-                                  clip});
+                action(
+                    ShownCurve{curve, PlaceOfWeights(*track, clip), mixer, group.get(), track.get(), clip});
             });
         }
     }

@@ -1,5 +1,6 @@
 // The mixer window: toolbars above, then names, tracks and weights, the ruler below. It floats, or lies in a
 // viewport of the host.
+#include "kavel/mixer/window/mixer_window.h"
 #include "kavel/hostmixer/resources.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/mixer/commands/balance_dialog.h"
@@ -15,7 +16,6 @@
 #include "kavel/mixer/window/mixer_layout.h"
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/mixer/window/mixer_painting.h"
-#include "kavel/mixer/window/mixer_window.h"
 #include "kavel/mixer/window/named_selections.h"
 #include "kavel/mixer/window/pane_editor.h"
 #include "kavel/mixer/window/time_view.h"
@@ -249,21 +249,14 @@ HWND CreateInViewport(MixerMain& editor, HWND parent, int x, int y, int width, i
 LRESULT OnWindowMessage(MixerMain& editor, HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
     Interface* host = GetCOREInterface();
     switch (message) {
-        case WM_INITDIALOG:
-            OnWindowCreated(editor, window);
-            return 1;
-        case WM_DESTROY:
-            OnWindowDestroyed(editor);
-            return 1;
-        case WM_CLOSE:
-            DestroyWindow(window);
-            return 1;
+        case WM_INITDIALOG: OnWindowCreated(editor, window); return 1;
+        case WM_DESTROY: OnWindowDestroyed(editor); return 1;
+        case WM_CLOSE: DestroyWindow(window); return 1;
         case WM_SYSCOMMAND:
             if (wParam != SC_CLOSE) return 0;
             DestroyWindow(window);
             return 1;
-        case WM_COMMAND:
-            return OnWindowCommand(editor, LOWORD(wParam), HIWORD(wParam));
+        case WM_COMMAND: return OnWindowCommand(editor, LOWORD(wParam), HIWORD(wParam));
         case WM_ACTIVATE:
             if (LOWORD(wParam) == WA_INACTIVE) {
                 host->RemoveDeleteUser(&editor);
@@ -280,11 +273,8 @@ LRESULT OnWindowMessage(MixerMain& editor, HWND window, unsigned message, WPARAM
             if (editor.windows.floating) return 0;
             host->ShowViewMenu(window, {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)});
             return 1;
-        case WM_MOUSEWHEEL:
-            ZoomByWheel(editor, GET_WHEEL_DELTA_WPARAM(wParam));
-            return 1;
-        default:
-            return 0;
+        case WM_MOUSEWHEEL: ZoomByWheel(editor, GET_WHEEL_DELTA_WPARAM(wParam)); return 1;
+        default: return 0;
     }
 }
 
@@ -338,27 +328,20 @@ LRESULT OnWindowCommand(MixerMain& editor, int command, int notification) {
         case mixer_window::SlideClips:
         case mixer_window::Zoom:
         case mixer_window::ZoomToRectangle:
-        case mixer_window::Pan:
-            SelectTool(editor, command);
-            return 1;
+        case mixer_window::Pan: SelectTool(editor, command); return 1;
         case mixer_window::Options:
             if (notification == BUTTON_RELEASED) ShowOptionsDialog(editor);
             if (notification == BUTTON_RIGHT_CLICKED) ShowOptionsMenu(editor);
             return 1;
-        case mixer_window::AllCurves:
-            ShowAllCurves(editor);
-            return 1;
-        case mixer_window::Names:
-            HandleSelectionCombo(editor, notification);
-            return 1;
+        case mixer_window::AllCurves: ShowAllCurves(editor); return 1;
+        case mixer_window::Names: HandleSelectionCombo(editor, notification); return 1;
         case mixer_window::StoreName: {
             char name[kLongestSelectionName + 1] = "";
             GetDlgItemText(editor.windows.window, mixer_window::Names, name, sizeof name);
             StoreSelectionUnder(editor, name);
             return 1;
         }
-        default:
-            return HandleCommand(editor, command);
+        default: return HandleCommand(editor, command);
     }
 }
 

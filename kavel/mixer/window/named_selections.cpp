@@ -48,7 +48,8 @@ std::vector<std::vector<int>> GetLivingClips(const MixerMain& editor) {
     std::set<int> living;
     for (BaseMixer* mixer : AllMixers(editor))
         if (mixer) mixer->ForEachClip([&](const MXclip& clip) { living.insert(clip.id); });
-    for (std::vector<int>& each : clips) std::erase_if(each, [&](int clip) { return !living.contains(clip); });
+    for (std::vector<int>& each : clips)
+        std::erase_if(each, [&](int clip) { return !living.contains(clip); });
     return clips;
 }
 
@@ -77,7 +78,8 @@ NamedSelection* Current(NamedSelections& selections) {
     return i >= 0 && i < int(selections.entries.size()) ? &selections.entries[i] : nullptr;
 }
 
-// At its place, as the one that the editor shows. Another one may have the same name, at least while the user types.
+// At its place, as the one that the editor shows. Another one may have the same name, at least while the user
+// types.
 void AddAndShow(NamedSelections& selections, NamedSelection added) {
     const auto place = std::ranges::upper_bound(selections.entries, added.name, {}, &NamedSelection::name);
     selections.current = int(place - selections.entries.begin());
@@ -182,18 +184,10 @@ void HandleSelectionCombo(MixerMain& editor, int notification) {
             EndTypedName();
             DisableAccelerators();
             break;
-        case CBN_KILLFOCUS:
-            EnableAccelerators();
-            break;
-        case CBN_EDITCHANGE:
-            NameSelection(editor);
-            break;
-        case CBN_DROPDOWN:
-            RefillSelectionCombo(editor);
-            break;
-        case CBN_CLOSEUP:
-            SendMessage(combo, CB_SETEDITSEL, 0, MAKELPARAM(-1, 0));
-            break;
+        case CBN_KILLFOCUS: EnableAccelerators(); break;
+        case CBN_EDITCHANGE: NameSelection(editor); break;
+        case CBN_DROPDOWN: RefillSelectionCombo(editor); break;
+        case CBN_CLOSEUP: SendMessage(combo, CB_SETEDITSEL, 0, MAKELPARAM(-1, 0)); break;
     }
 }
 
@@ -231,7 +225,8 @@ void ForEachPosition(const MixerMain& editor, Action action) {
             for (int track = 0; track < int(tracks.size()); ++track) {
                 int row = 0;
                 ForEachRow(*tracks[track], [&](const ClipRow& clips) {
-                    for (int i = 0; i < int(clips.size()); ++i) action(ClipPosition{mixer, group, track, row, i}, clips[i]->id);
+                    for (int i = 0; i < int(clips.size()); ++i)
+                        action(ClipPosition{mixer, group, track, row, i}, clips[i]->id);
                     ++row;
                 });
             }
@@ -240,7 +235,9 @@ void ForEachPosition(const MixerMain& editor, Action action) {
 }
 
 int ClipAt(const std::vector<BaseMixer*>& mixers, const ClipPosition& position) {
-    const auto at = [](const auto& list, int i) { return i >= 0 && i < int(list.size()) ? list[i].get() : nullptr; };
+    const auto at = [](const auto& list, int i) {
+        return i >= 0 && i < int(list.size()) ? list[i].get() : nullptr;
+    };
     const bool isKnown = position.mixer >= 0 && position.mixer < int(mixers.size());
     const BaseMixer* mixer = isKnown ? mixers[position.mixer] : nullptr;
     const MXtrackgroup* group = mixer ? at(mixer->trackgroups, position.trackgroup) : nullptr;
@@ -301,7 +298,8 @@ IOResult SaveNamedSelections(ISave* save) {
         save->StartChunk(kClipsChunk);
         save->Write(int(positions.size()));
         for (const ClipPosition& position : positions)
-            for (int value : {position.mixer, position.trackgroup, position.track, position.row, position.clip})
+            for (int value :
+                 {position.mixer, position.trackgroup, position.track, position.row, position.clip})
                 save->Write(value);
         save->FinishChunk();
     }
@@ -309,7 +307,8 @@ IOResult SaveNamedSelections(ISave* save) {
 }
 
 IOResult LoadNamedSelections(ILoad* load) {
-    static const bool isRegistered = (RegisterNotification(ResolveNamedSelections, nullptr, NOTIFY_AFTER_OPEN), true);
+    static const bool isRegistered =
+        (RegisterNotification(ResolveNamedSelections, nullptr, NOTIFY_AFTER_OPEN), true);
     StoredSelections stored;
     while (isRegistered && load->NextChunk() == IO_OK) {
         const int chunk = load->ChunkId();
@@ -326,7 +325,8 @@ IOResult LoadNamedSelections(ILoad* load) {
             load->Read(count);
             for (int i = 0; i < count && load->BytesLeft() >= sizeof(ClipPosition); ++i) {
                 ClipPosition clip = {};
-                for (int* value : {&clip.mixer, &clip.trackgroup, &clip.track, &clip.row, &clip.clip}) load->Read(*value);
+                for (int* value : {&clip.mixer, &clip.trackgroup, &clip.track, &clip.row, &clip.clip})
+                    load->Read(*value);
                 stored.entries.back().clips.push_back(clip);
             }
         }

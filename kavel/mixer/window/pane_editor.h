@@ -1,5 +1,5 @@
-// What the dialog procedures of the mixer window's panes begin with. The editor comes as the pane's parameter, and its
-// field for the pane is set as long as that lives. Null before the first message.
+// What the dialog procedures of the mixer window's panes begin with. The editor comes as the pane's
+// parameter, and its field for the pane is set as long as that lives. Null before the first message.
 #pragma once
 
 #include "kavel/mixer/window/mixer_main_state.h"

@@ -22,8 +22,8 @@ int ScreenXToTime(int x) {
 bool MeetsBand(const RECT& item, const RECT& band) {
     if (item.right < band.left || item.left > band.right || item.bottom < band.top || item.top > band.bottom)
         return false;
-    const bool isInside = band.left > item.left && band.right < item.right && band.top > item.top &&
-                          band.bottom < item.bottom;
+    const bool isInside =
+        band.left > item.left && band.right < item.right && band.top > item.top && band.bottom < item.bottom;
     return !isInside;
 }
 

@@ -40,7 +40,8 @@ void ForEachWeightCurve(MXtrack& track, Action action) {
 }
 CurvePlace PlaceOfWeights(const MXtrack& track, const MXclip* clip);
 
-// Warp points: their org times have markers in the lower half of the row, their warped times in the upper one.
+// Warp points: their org times have markers in the lower half of the row, their warped times in the upper
+// one.
 enum WarpSide { WarpOrg = 1, WarpWarped };
 int HitTimeWarpPoint(const MXclip& clip, POINT point, const RECT& row, int& side);  // or -1
 bool IsOnTimeWarpLine(const MXclip& clip, POINT point, const RECT& row);

@@ -130,11 +130,9 @@ void OnWeightSpinner(MixerMain& editor, HWND spinner, unsigned message, WPARAM w
         UpdateAtTime(editor);
         GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
     };
-    EditBySpinner(message, wParam,
-                  {.save = save,
-                   .change = [&] { TakeWeight(row); },
-                   .undoText = text::ChangeWeight,
-                   .show = show});
+    EditBySpinner(
+        message, wParam,
+        {.save = save, .change = [&] { TakeWeight(row); }, .undoText = text::ChangeWeight, .show = show});
 }
 
 void ReleaseRowControls(MixerMain& editor) {
@@ -151,15 +149,9 @@ LRESULT RightPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lPara
     if (!editor) return 0;
     const HWND control = reinterpret_cast<HWND>(lParam);
     switch (message) {
-        case WM_PAINT:
-            PaintRightPane(*editor);
-            return 1;
-        case WM_DESTROY:
-            ReleaseRowControls(*editor);
-            return 1;
-        case WM_COMMAND:
-            OnCurveButton(*editor, control);
-            return 1;
+        case WM_PAINT: PaintRightPane(*editor); return 1;
+        case WM_DESTROY: ReleaseRowControls(*editor); return 1;
+        case WM_COMMAND: OnCurveButton(*editor, control); return 1;
         default:
             if (!IsSpinnerMessage(message)) return message == WM_INITDIALOG;
             OnWeightSpinner(*editor, control, message, wParam);

@@ -53,18 +53,12 @@ constexpr int kClickDistance = 5;
 // A click that only selects.
 int ClickText(HitKind kind) {
     switch (kind) {
-        case HitKind::Clip:
-            return text::SelectClip;
-        case HitKind::TrackRow:
-            return text::SelectTrack;
-        case HitKind::TrackgroupName:
-            return text::SelectTrackgroup;
-        case HitKind::WeightKey:
-            return text::SelectWeightKey;
-        case HitKind::TimeWarpPoint:
-            return text::SelectWarpPoint;
-        default:
-            return text::Select;
+        case HitKind::Clip: return text::SelectClip;
+        case HitKind::TrackRow: return text::SelectTrack;
+        case HitKind::TrackgroupName: return text::SelectTrackgroup;
+        case HitKind::WeightKey: return text::SelectWeightKey;
+        case HitKind::TimeWarpPoint: return text::SelectWarpPoint;
+        default: return text::Select;
     }
 }
 
@@ -114,9 +108,7 @@ void PressItem(MixerMain& editor, unsigned mouseFlags) {
         case HitKind::TrackRow:
         case HitKind::WeightKey:
         case HitKind::TimeWarpPoint:
-        case HitKind::TransitionPoint:
-            PressSelectable(editor, mouseFlags);
-            return;
+        case HitKind::TransitionPoint: PressSelectable(editor, mouseFlags); return;
         case HitKind::MixerRange:
         case HitKind::TrackgroupRange:
         case HitKind::TrackgroupEdge:
@@ -125,15 +117,9 @@ void PressItem(MixerMain& editor, unsigned mouseFlags) {
             SnapshotRowLayout(editor);
             editor.drag.dragState = EditDrag;
             return;
-        case HitKind::TimeCursor:
-            editor.drag.dragState = EditDrag;
-            return;
-        case HitKind::WeightCurve:
-            PressWeightCurve(editor);
-            return;
-        case HitKind::TimeWarpLine:
-            PressTimeWarpLine(editor);
-            return;
+        case HitKind::TimeCursor: editor.drag.dragState = EditDrag; return;
+        case HitKind::WeightCurve: PressWeightCurve(editor); return;
+        case HitKind::TimeWarpLine: PressTimeWarpLine(editor); return;
         case HitKind::MixdownBar:
             if (auto* mixer = dynamic_cast<Mixer*>(editor.hit.hitMixer))
                 mixer->IsPlayingMixdown() ? PlayMix(editor, *mixer) : PlayMixdown(editor, *mixer);
@@ -175,14 +161,9 @@ void PressSelectable(MixerMain& editor, unsigned mouseFlags) {
         case HitKind::TrackRow:
             if (editor.tools.allowTrackDrag) editor.drag.dragKind = DragKind::Tracks;
             break;
-        case HitKind::WeightKey:
-            editor.drag.dragKind = DragKind::WeightKeys;
-            break;
-        case HitKind::TimeWarpPoint:
-            editor.drag.dragKind = DragKind::TimeWarpPoints;
-            break;
-        default:
-            editor.drag.dragKind = DragKind::TransitionPoint;
+        case HitKind::WeightKey: editor.drag.dragKind = DragKind::WeightKeys; break;
+        case HitKind::TimeWarpPoint: editor.drag.dragKind = DragKind::TimeWarpPoints; break;
+        default: editor.drag.dragKind = DragKind::TransitionPoint;
     }
 }
 
@@ -414,9 +395,7 @@ void ReleaseBand(MixerMain& editor, unsigned mouseFlags) {
 void DragItem(MixerMain& editor) {
     const int offset = DraggedTime(editor);
     switch (editor.hit.hitKind) {
-        case HitKind::Splitter:
-            MoveSplitterFeedback(editor, editor.drag.currentPoint.x, false);
-            return;
+        case HitKind::Splitter: MoveSplitterFeedback(editor, editor.drag.currentPoint.x, false); return;
         case HitKind::Clip:
             if (editor.tools.tool == Tool::Select) return;
             if (editor.hit.hitClipPart != HitPart::Body) {
@@ -437,25 +416,18 @@ void DragItem(MixerMain& editor) {
             DragRangeBar(editor, offset);
             AutoScroll(editor, editor.drag.currentPoint);
             break;
-        case HitKind::TrackgroupEdge:
-            DragTrackgroupHeight(editor);
-            break;
-        case HitKind::TimeCursor:
-            ScrubToX(editor, editor.drag.currentPoint.x);
-            return;
+        case HitKind::TrackgroupEdge: DragTrackgroupHeight(editor); break;
+        case HitKind::TimeCursor: ScrubToX(editor, editor.drag.currentPoint.x); return;
         case HitKind::WeightKey:
             DragWeightKeys(editor, offset);
             UpdateAtTime(editor);
             break;
-        case HitKind::TimeWarpPoint:
-            DragTimeWarpKeys(editor, offset);
-            break;
+        case HitKind::TimeWarpPoint: DragTimeWarpKeys(editor, offset); break;
         case HitKind::TransitionPoint:
             DragTransitionPoint(editor, offset);
             editor.drag.pressSelected = false;
             break;
-        default:
-            return;
+        default: return;
     }
     InvalidateTrackPane(editor);
     SetTrackPaneCursor(editor, true, false);
@@ -466,9 +438,7 @@ void DropItem(MixerMain& editor) {
     if (mixer && mixer->IsTavoMixer()) mixer->SetDirty(true);
     const bool copies = editor.drag.dragCopies;
     switch (editor.hit.hitKind) {
-        case HitKind::Splitter:
-            DropSplitter(editor);
-            return;
+        case HitKind::Splitter: DropSplitter(editor); return;
         case HitKind::Clip:
             if (editor.tools.tool == Tool::Select) return;
             if (editor.drag.dragTrim) {
@@ -493,26 +463,24 @@ void DropItem(MixerMain& editor) {
             if (!AddTracksByHeight(editor)) CancelDragStep(editor);
             EndDragStep(editor, text::InsertTrack);
             break;
-        case HitKind::TimeCursor:
-            return;
+        case HitKind::TimeCursor: return;
         case HitKind::WeightKey:
             if (copies) {
                 editor.ForEachMixer([](BaseMixer& own) {
-                    ForEachShownCurve(own, [](const ShownCurve& shown) { shown.curve.PlaceCopiesAtPending(); });
+                    ForEachShownCurve(own,
+                                      [](const ShownCurve& shown) { shown.curve.PlaceCopiesAtPending(); });
                     own.SetDirty(false);
                 });
             }
             EndDragStep(editor, copies ? text::CopyWeightKeys : text::ChangeWeight);
             break;
         case HitKind::TimeWarpPoint:
-            if (DraggedTime(editor) == 0) CancelDragStep(editor);  // a new point, which stays where it was made
+            if (DraggedTime(editor) == 0)
+                CancelDragStep(editor);  // a new point, which stays where it was made
             EndDragStep(editor, text::ChangeTimeWarp);
             break;
-        case HitKind::TransitionPoint:
-            EndDragStep(editor, text::MoveTransition);
-            break;
-        default:
-            return;
+        case HitKind::TransitionPoint: EndDragStep(editor, text::MoveTransition); break;
+        default: return;
     }
     ShowChangedMixes(editor);
 }
@@ -550,17 +518,13 @@ bool IsBelowDragThreshold(const MixerMain& editor) {
         case HitKind::Clip:
         case HitKind::MixerRange:
         case HitKind::TrackgroupRange:
-        case HitKind::TimeWarpPoint:
-            return dx < kClickDistance;
+        case HitKind::TimeWarpPoint: return dx < kClickDistance;
         case HitKind::TrackRow:
         case HitKind::TrackgroupEdge:
         case HitKind::MixerName:
-        case HitKind::TrackgroupName:
-            return dy < kClickDistance;
-        case HitKind::WeightKey:
-            return dx < kClickDistance || dy < kClickDistance;
-        default:
-            return false;
+        case HitKind::TrackgroupName: return dy < kClickDistance;
+        case HitKind::WeightKey: return dx < kClickDistance || dy < kClickDistance;
+        default: return false;
     }
 }
 

@@ -249,12 +249,9 @@ class MarkerReader {
         if (!isSeen) return {kDropout, 0, 0};
         const float scale = INCHES * options.scaleFactor;
         switch (options.upVector) {
-            case 0:
-                return Point3(-y, x, z) * scale;
-            case 1:
-                return Point3(x, y, z) * scale;
-            default:
-                return Point3(x, z, -y) * scale;
+            case 0: return Point3(-y, x, z) * scale;
+            case 1: return Point3(x, y, z) * scale;
+            default: return Point3(x, z, -y) * scale;
         }
     }
 

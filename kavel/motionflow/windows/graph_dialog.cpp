@@ -183,31 +183,20 @@ void Command(MoFlow& flow, int id) {
         return SetGraphMode(flow, button.mode, true);
     }
     switch (id) {
-        case graph_window::LoadClips:
-            return LoadNewClips(flow);
-        case graph_window::Connect:
-            return CreateTransitionsBetweenSelected(flow);
-        case graph_window::Delete:
-            return flow.DeleteGraphSelection();
-        case graph_window::Fit:
-            return FitGraphToWindow(flow);
-        case graph_window::SaveClips:
-            return flow.SaveSelectedClipsToFolder();
+        case graph_window::LoadClips: return LoadNewClips(flow);
+        case graph_window::Connect: return CreateTransitionsBetweenSelected(flow);
+        case graph_window::Delete: return flow.DeleteGraphSelection();
+        case graph_window::Fit: return FitGraphToWindow(flow);
+        case graph_window::SaveClips: return flow.SaveSelectedClipsToFolder();
         case graph_window::EditClip:
             flow.editing ? flow.EndGraphClipEdit(true, false) : flow.BeginGraphClipEdit(nullptr);
             return flow.UpdateGraphButtons();
-        case graph_window::ScriptsOfSelection:
-            return ReportScripts(flow);
-        case graph_window::Chances:
-            return SwitchLabels(flow, ProbabilityLabels);
-        case graph_window::Costs:
-            return SwitchLabels(flow, CostLabels);
-        case graph_window::OptimiseSelected:
-            return OptimizeSelectedTransitions(flow);
-        case graph_window::Check:
-            return CheckTransitions(flow);
-        default:
-            return;
+        case graph_window::ScriptsOfSelection: return ReportScripts(flow);
+        case graph_window::Chances: return SwitchLabels(flow, ProbabilityLabels);
+        case graph_window::Costs: return SwitchLabels(flow, CostLabels);
+        case graph_window::OptimiseSelected: return OptimizeSelectedTransitions(flow);
+        case graph_window::Check: return CheckTransitions(flow);
+        default: return;
     }
 }
 

@@ -194,28 +194,19 @@ void PressToMark(MoFlow& flow, POINT point, Keys keys) {
 
 void OnGraphLeftPress(MoFlow& flow, POINT point, Keys keys) {
     switch (Mode()) {
-        case CreateClip:
-            flow.NewEmptySnippet(point.x, point.y, 1);
-            return;
-        case SelectClips:
-            return PressToSelect(flow, point, keys);
+        case CreateClip: flow.NewEmptySnippet(point.x, point.y, 1); return;
+        case SelectClips: return PressToSelect(flow, point, keys);
         case MoveClips:
         case LinkFromSelected:
-        case LinkToSelected:
-            return PressToDrag(flow, point, keys);
-        case MarkRandomStarts:
-            return PressToMark(flow, point, keys);
+        case LinkToSelected: return PressToDrag(flow, point, keys);
+        case MarkRandomStarts: return PressToMark(flow, point, keys);
         case PickClips:
             if (Snippet* clip = FindClipAtPoint(flow, point)) AddClipToActiveScript(flow, *clip);
             return;
-        case PanGraph:
-            return ShowOwnCursor(cursor::Pan);
-        case ZoomGraph:
-            return ShowOwnCursor(cursor::Zoom);
-        case ZoomToRectangle:
-            return BeginFrame();
-        default:
-            return;
+        case PanGraph: return ShowOwnCursor(cursor::Pan);
+        case ZoomGraph: return ShowOwnCursor(cursor::Zoom);
+        case ZoomToRectangle: return BeginFrame();
+        default: return;
     }
 }
 
@@ -409,9 +400,7 @@ void OnGraphMouse(MoFlow& flow, unsigned message, WPARAM wParam, LPARAM lParam) 
     const Keys keys(wParam);
     const POINT point = {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)};
     switch (message) {
-        case WM_MOUSEMOVE:
-            graph.gesture.now = point;
-            return OnGraphMouseMove(flow, keys);
+        case WM_MOUSEMOVE: graph.gesture.now = point; return OnGraphMouseMove(flow, keys);
         case WM_LBUTTONDOWN:
             if (graph.gesture.isOpen || (Mode() == PickClips && !FindClipAtPoint(flow, point))) return;
             BeginGesture(flow, point);
@@ -425,8 +414,7 @@ void OnGraphMouse(MoFlow& flow, unsigned message, WPARAM wParam, LPARAM lParam) 
             return FinishGesture(flow, keys);
         case WM_RBUTTONDOWN:
             return graph.gesture.isOpen ? DropGraphGesture() : OnGraphRightPress(flow, point, keys);
-        default:
-            return;
+        default: return;
     }
 }
 

@@ -246,24 +246,15 @@ LRESULT GraphViewProc(HWND view, unsigned message, WPARAM wParam, LPARAM lParam)
     MoFlow* flow = graph.view == view ? graph.flow.Get() : nullptr;
     if (!flow) return 0;
     switch (message) {
-        case WM_SIZE:
-            flow->UpdateGraph();
-            break;
-        case WM_PAINT:
-            Paint(*flow, view);
-            return 1;
+        case WM_SIZE: flow->UpdateGraph(); break;
+        case WM_PAINT: Paint(*flow, view); return 1;
         case WM_HSCROLL:
-        case WM_VSCROLL:
-            Scroll(*flow, view, message == WM_HSCROLL ? SB_HORZ : SB_VERT, wParam);
-            break;
+        case WM_VSCROLL: Scroll(*flow, view, message == WM_HSCROLL ? SB_HORZ : SB_VERT, wParam); break;
         case WM_MOUSEMOVE:
         case WM_LBUTTONDOWN:
         case WM_LBUTTONUP:
-        case WM_RBUTTONDOWN:
-            OnGraphMouse(*flow, message, wParam, lParam);
-            break;
-        default:
-            break;
+        case WM_RBUTTONDOWN: OnGraphMouse(*flow, message, wParam, lParam); break;
+        default: break;
     }
     return 0;
 }

@@ -132,39 +132,19 @@ void Command(KavMaster& master, HWND page, int id) {
     const HWND owner = GetCOREInterface()->MainWindow();
     switch (id) {
         case motion_flow_page::LoadFlow:
-        case motion_flow_page::AppendFlow:
-            Load(flow, id == motion_flow_page::AppendFlow);
-            break;
-        case motion_flow_page::SaveFlow:
-            SaveMoFlowFileWithDialog(flow);
-            break;
+        case motion_flow_page::AppendFlow: Load(flow, id == motion_flow_page::AppendFlow); break;
+        case motion_flow_page::SaveFlow: SaveMoFlowFileWithDialog(flow); break;
         case motion_flow_page::ShowGraph:
             GetGraphWindow().window ? CloseGraphDialog(false) : OpenGraphDialog(flow);
             break;
-        case motion_flow_page::ShareFlow:
-            ShowSharedMoFlowDialog();
-            break;
-        case motion_flow_page::DefineScript:
-            SwitchDefinition(flow);
-            break;
-        case motion_flow_page::RandomMotion:
-            RunRandomMotionDialog(master, owner);
-            break;
-        case motion_flow_page::DeleteScript:
-            DeleteScriptOfPage(flow);
-            break;
-        case motion_flow_page::UnifyMotion:
-            UnifyMotion(master, 0, flow.GetEndFrame(), false);
-            break;
-        case motion_flow_page::GoToItem:
-            GoToSelectedItem(flow);
-            break;
-        case motion_flow_page::CutItems:
-            DeleteSelectedScriptItems(flow);
-            break;
-        case motion_flow_page::CopyItems:
-            CopySelectedScriptItems(flow);
-            break;
+        case motion_flow_page::ShareFlow: ShowSharedMoFlowDialog(); break;
+        case motion_flow_page::DefineScript: SwitchDefinition(flow); break;
+        case motion_flow_page::RandomMotion: RunRandomMotionDialog(master, owner); break;
+        case motion_flow_page::DeleteScript: DeleteScriptOfPage(flow); break;
+        case motion_flow_page::UnifyMotion: UnifyMotion(master, 0, flow.GetEndFrame(), false); break;
+        case motion_flow_page::GoToItem: GoToSelectedItem(flow); break;
+        case motion_flow_page::CutItems: DeleteSelectedScriptItems(flow); break;
+        case motion_flow_page::CopyItems: CopySelectedScriptItems(flow); break;
         case motion_flow_page::PasteItems: {
             FlowEdit step(flow);
             if (PasteScriptItems(flow)) step.Accept(text::PasteClips);
@@ -173,14 +153,9 @@ void Command(KavMaster& master, HWND page, int id) {
         case motion_flow_page::EditClip:
             flow.editing ? flow.EndClipEdit(true, false) : flow.BeginClipEdit(false);
             break;
-        case motion_flow_page::ClipProperties:
-            OpenClipDialogForSelectedItem(flow, page);
-            break;
-        case motion_flow_page::EditTransition:
-            OpenTransitionDialogForSelectedItem(flow, page);
-            break;
-        default:
-            return;
+        case motion_flow_page::ClipProperties: OpenClipDialogForSelectedItem(flow, page); break;
+        case motion_flow_page::EditTransition: OpenTransitionDialogForSelectedItem(flow, page); break;
+        default: return;
     }
     flow.UpdateRolloutButtons();
     flow.RefreshRolloutButtons();
@@ -216,17 +191,11 @@ void OnScriptBox(MoFlow& flow, HWND box, int notification) {
             });
             return AskPanelRefresh();  // the list has it, too
         }
-        case CBN_SETFOCUS:
-            EndTypedName();
-            return DisableAccelerators();
-        case CBN_KILLFOCUS:
-            return EnableAccelerators();
-        case CBN_DROPDOWN:
-            return flow.UpdateScriptCombo();
-        case CBN_CLOSEUP:
-            return selectNothing();
-        default:
-            return;
+        case CBN_SETFOCUS: EndTypedName(); return DisableAccelerators();
+        case CBN_KILLFOCUS: return EnableAccelerators();
+        case CBN_DROPDOWN: return flow.UpdateScriptCombo();
+        case CBN_CLOSEUP: return selectNothing();
+        default: return;
     }
 }
 

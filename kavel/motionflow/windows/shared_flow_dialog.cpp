@@ -162,38 +162,19 @@ void SharedFlowDialog::CommandOnFlow(GlobalMoFlow& flow, int id) {
             flows.Remove(flow);
             FillFlows();
             break;
-        case shared_flows_dialog::LoadClips:
-            LoadSharedClipsWithDialog(flow);
-            break;
-        case shared_flows_dialog::AddRigs:
-            ChooseRigs(flow);
-            break;
-        case shared_flows_dialog::RemoveRigs:
-            flow.RemoveParticipants(SelectedRigs());
-            break;
-        case shared_flows_dialog::LoadFlow:
-            LoadSharedFlowFileWithDialog(flow);
-            break;
-        case shared_flows_dialog::SaveFlow:
-            SaveSharedFlowFileWithDialog(flow);
-            return;
-        case shared_flows_dialog::ScaleLegs:
-            flow.ScaleParticipantLegs();
-            break;
+        case shared_flows_dialog::LoadClips: LoadSharedClipsWithDialog(flow); break;
+        case shared_flows_dialog::AddRigs: ChooseRigs(flow); break;
+        case shared_flows_dialog::RemoveRigs: flow.RemoveParticipants(SelectedRigs()); break;
+        case shared_flows_dialog::LoadFlow: LoadSharedFlowFileWithDialog(flow); break;
+        case shared_flows_dialog::SaveFlow: SaveSharedFlowFileWithDialog(flow); return;
+        case shared_flows_dialog::ScaleLegs: flow.ScaleParticipantLegs(); break;
         case shared_flows_dialog::TakeFigure:
             if (const auto rigs = SelectedRigs(); rigs.size() == 1) flow.UseParticipantFigure(*rigs[0]);
             break;
-        case shared_flows_dialog::GiveFigure:
-            flow.ApplyFigureToParticipants();
-            break;
-        case shared_flows_dialog::EnterMode:
-            flow.EnterMotionFlowModeAll();
-            return;
-        case shared_flows_dialog::ExitMode:
-            flow.ExitMotionFlowModeAll();
-            return;
-        default:
-            return;
+        case shared_flows_dialog::GiveFigure: flow.ApplyFigureToParticipants(); break;
+        case shared_flows_dialog::EnterMode: flow.EnterMotionFlowModeAll(); return;
+        case shared_flows_dialog::ExitMode: flow.ExitMotionFlowModeAll(); return;
+        default: return;
     }
     FillRigs();
 }

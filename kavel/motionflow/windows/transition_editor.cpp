@@ -268,19 +268,14 @@ void Command(MoFlow& flow, Transition& transition, HWND dialog, int id) {
         case IDOK:
             if (flow.ValidateTransition(transition, true)) DestroyWindow(dialog);
             return;
-        case IDCANCEL:
-            DestroyWindow(dialog);
-            return;
-        case flow_transition_editor::NewWay:
-            return AddWay(flow, transition);
-        case flow_transition_editor::DeleteWay:
-            return RemoveWay(flow, transition);
+        case IDCANCEL: DestroyWindow(dialog); return;
+        case flow_transition_editor::NewWay: return AddWay(flow, transition);
+        case flow_transition_editor::DeleteWay: return RemoveWay(flow, transition);
         case flow_transition_editor::PreviousWay:
         case flow_transition_editor::NextWay:
             return StepWay(flow, transition, id == flow_transition_editor::NextWay ? 1 : -1);
         case PreviousTransition:
-        case NextTransition:
-            return StepItem(flow, id == NextTransition ? 1 : -1);
+        case NextTransition: return StepItem(flow, id == NextTransition ? 1 : -1);
         case GoToStart:
             if (GetRangePreview().HasStopped()) EndPreview(flow);
             return GoTo(flow);
@@ -290,8 +285,7 @@ void Command(MoFlow& flow, Transition& transition, HWND dialog, int id) {
                 const WaitCursor wait;
                 OptimizeTransition(edited);
             });
-        case Preview:
-            return SwitchPreview(flow, transition);
+        case Preview: return SwitchPreview(flow, transition);
         case TakeFromFrame:
             return Edit(flow, transition,
                         [&](Transition& edited) { edited.sourceStart = editor.ghosts[0].frame; });
@@ -304,8 +298,7 @@ void Command(MoFlow& flow, Transition& transition, HWND dialog, int id) {
         case ToPlays:
         case ToHolds:
             return Edit(flow, transition, [&](Transition& edited) { edited.destState = id == ToPlays; });
-        default:
-            GetRangePreview().OnCommand(dialog, id);
+        default: GetRangePreview().OnCommand(dialog, id);
     }
 }
 

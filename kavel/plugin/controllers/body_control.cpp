@@ -29,34 +29,21 @@ void KavBodyControl::GetClassName(CStr& name) {
 
 ReferenceTarget* KavBodyControl::GetReference(int i) {
     switch (i) {
-        case 0:
-            return master;
-        case 1:
-            return vertical;
-        case 2:
-            return horizontal;
-        case 3:
-            return turn;
-        default:
-            return nullptr;
+        case 0: return master;
+        case 1: return vertical;
+        case 2: return horizontal;
+        case 3: return turn;
+        default: return nullptr;
     }
 }
 
 // What a scene file refers to may be of another kind.
 void KavBodyControl::SetReference(int i, ReferenceTarget* target) {
     switch (i) {
-        case 0:
-            master = dynamic_cast<KavMaster*>(target);
-            break;
-        case 1:
-            vertical = dynamic_cast<KavSlaveControl*>(target);
-            break;
-        case 2:
-            horizontal = dynamic_cast<KavSlaveControl*>(target);
-            break;
-        case 3:
-            turn = dynamic_cast<KavSlaveControl*>(target);
-            break;
+        case 0: master = dynamic_cast<KavMaster*>(target); break;
+        case 1: vertical = dynamic_cast<KavSlaveControl*>(target); break;
+        case 2: horizontal = dynamic_cast<KavSlaveControl*>(target); break;
+        case 3: turn = dynamic_cast<KavSlaveControl*>(target); break;
     }
 }
 

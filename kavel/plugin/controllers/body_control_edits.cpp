@@ -1,4 +1,5 @@
-// The centre of mass as the user edits it: its transform, the keys of the chosen tracks, and the motion panel.
+// The centre of mass as the user edits it: its transform, the keys of the chosen tracks, and the motion
+// panel.
 #include <algorithm>
 #include <memory>
 
@@ -26,8 +27,12 @@ namespace {
 // For the keys as sub-objects, while the panel shows them.
 struct KeyModes {
     KeyModes(Control* control, Interface* ip)
-        : move(control, ip), rotate(control, ip), uniformScale(control, ip), scale(control, ip),
-          squash(control, ip), select(control, ip) {}
+        : move(control, ip),
+          rotate(control, ip),
+          uniformScale(control, ip),
+          scale(control, ip),
+          squash(control, ip),
+          select(control, ip) {}
 
     MoveCtrlApparatusCMode move;
     RotateCtrlApparatusCMode rotate;
@@ -120,14 +125,10 @@ void KavBodyControl::ActivateLevel(int level, SubObjectModes& modes) {
 
 KavSlaveControl* KavBodyControl::SingleTrack() const {
     switch (comTrackSelection.trackMask) {
-        case COMHorizontal:
-            return horizontal;
-        case COMVertical:
-            return vertical;
-        case COMTurn:
-            return turn;
-        default:
-            return nullptr;
+        case COMHorizontal: return horizontal;
+        case COMVertical: return vertical;
+        case COMTurn: return turn;
+        default: return nullptr;
     }
 }
 
@@ -186,8 +187,9 @@ int KavBodyControl::KeyTimes(Tab<int>& times, Interval range, unsigned flags) {
 
 int KavBodyControl::KeySelection(BitArray& selected, Interval range, unsigned flags) {
     const KavSlaveControl* control = SingleTrack();
-    const KeyTrack* track =
-        control && master && master->records.record ? GetPartKeyTrack(*master->records.record, control->part) : nullptr;
+    const KeyTrack* track = control && master && master->records.record
+                                ? GetPartKeyTrack(*master->records.record, control->part)
+                                : nullptr;
     if (!track || flags == 0) return 0;
     int before = 0;
     for (const Key& key : track->keys) {

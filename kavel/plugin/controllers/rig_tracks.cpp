@@ -18,10 +18,12 @@ namespace {
 void CollectRigNodesUnder(KavMaster& master, INode* node, int depth, std::vector<RigTreeNode>& found) {
     int part = 0, link = 0;
     if (!node || !GetNodePartLink(master, node, part, link)) return;
-    const bool isLink = IsStandardPartId(part) ? part != part::Footprints : IsTwistLinkId(part) || IsXtraId(part);
+    const bool isLink =
+        IsStandardPartId(part) ? part != part::Footprints : IsTwistLinkId(part) || IsXtraId(part);
     if (!isLink) return;
     found.push_back({node, depth});
-    for (int i = 0; i < node->ChildCount(); ++i) CollectRigNodesUnder(master, node->Child(i), depth + 1, found);
+    for (int i = 0; i < node->ChildCount(); ++i)
+        CollectRigNodesUnder(master, node->Child(i), depth + 1, found);
 }
 
 }  // namespace
@@ -46,7 +48,8 @@ std::vector<KavSlaveControl*> CollectNodeTracks(INode* node) {
     std::vector<KavSlaveControl*> tracks;
     Control* control = node ? node->Controller() : nullptr;
     if (!control) return tracks;
-    if (control->ClassID() == SLAVE_CONTROL_CLASS_ID) tracks.push_back(static_cast<KavSlaveControl*>(control));
+    if (control->ClassID() == SLAVE_CONTROL_CLASS_ID)
+        tracks.push_back(static_cast<KavSlaveControl*>(control));
     if (control->ClassID() == BODY_CONTROL_CLASS_ID) {
         auto* body = static_cast<KavBodyControl*>(control);
         for (KavSlaveControl* track : {body->horizontal, body->vertical, body->turn})

@@ -16,10 +16,10 @@ class KavSlaveControl;
 
 // All Xtras follow, in their order.
 inline constexpr int RIG_TRACK_ORDER[] = {
-    part::Turn,     part::Horizontal, part::Vertical,  part::Pelvis,      part::LeftLeg,      part::RightLeg,
-    part::LeftToes, part::RightToes,  part::Spine,     part::Neck,        part::Head,         part::RightArm,
-    part::LeftArm,  part::LeftFingers, part::RightFingers, part::Tail,    part::Pony1,        part::Pony2,
-    part::Prop1,    part::Prop2,      part::Prop3,
+    part::Turn,     part::Horizontal,  part::Vertical,     part::Pelvis, part::LeftLeg, part::RightLeg,
+    part::LeftToes, part::RightToes,   part::Spine,        part::Neck,   part::Head,    part::RightArm,
+    part::LeftArm,  part::LeftFingers, part::RightFingers, part::Tail,   part::Pony1,   part::Pony2,
+    part::Prop1,    part::Prop2,       part::Prop3,
 };
 
 // The node controllers of a rig in that order, link by link. Of the selected nodes also twist links.

@@ -72,14 +72,10 @@ void KavSlaveControl::ReleaseInterface(unsigned long id, void* object) {
 
 ReferenceTarget* KavSlaveControl::GetReference(int i) {
     switch (i) {
-        case 0:
-            return master;
-        case 1:
-            return GetIKObjectIndex(part) >= 0 || part == part::Head ? targetNode : nullptr;
-        case 2:
-            return subAnims;
-        default:
-            return nullptr;
+        case 0: return master;
+        case 1: return GetIKObjectIndex(part) >= 0 || part == part::Head ? targetNode : nullptr;
+        case 2: return subAnims;
+        default: return nullptr;
     }
 }
 

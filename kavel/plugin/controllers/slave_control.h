@@ -42,10 +42,10 @@ class KavSlaveControl : public Control, public IKeyControl, public ISoftSelect {
     std::unique_ptr<TVCurveHandler> curveHandler;
     TVKeyInfo* keyInfoDialog = nullptr;  // the open one
 
-    int timesEdited = 0;            // the part's keys were re-timed through this link
-    int clonePending = 0;           // cloned keys wait to be placed
+    int timesEdited = 0;   // the part's keys were re-timed through this link
+    int clonePending = 0;  // cloned keys wait to be placed
     std::vector<KeyClone> clones;
-    int valuesEdited = 0;           // the part's keys were changed on its curve
+    int valuesEdited = 0;  // the part's keys were changed on its curve
     int flagKeyAux = 0;
     int flaggedKey = 0;
     int stateWord = 0;

@@ -52,7 +52,8 @@ void KavSlaveControl::MouseCycleStarted(int t) {
 }
 
 void KavSlaveControl::MouseCycleCompleted(int t) {
-    // Values that were dragged on the curve become keys first: footsteps follow these, and then the curves again.
+    // Values that were dragged on the curve become keys first: footsteps follow these, and then the curves
+    // again.
     const bool writesValues = curveHandler->HasPendingEdit() && !timesEdited;
     if (writesValues) curveHandler->MouseCycleCompleted(t);
     if (!master) return curveHandler->MouseCycleCompleted(t);
@@ -89,8 +90,10 @@ int KavSlaveControl::NotifyRefChanged(Interval, ReferenceTarget* target, unsigne
     } else if (message == MESSAGE_CHANGED && GetNode()) {
         if (target && target == targetNode) {
             TargetMoved();
-        } else if (target == subAnims && subAnimOptions.enableSubAnims && master->evaluation.extraTrackEnable) {
-            // The rig comes back with its own record, and keeps its pose for the way back: that may have no keys.
+        } else if (target == subAnims && subAnimOptions.enableSubAnims &&
+                   master->evaluation.extraTrackEnable) {
+            // The rig comes back with its own record, and keeps its pose for the way back: that may have no
+            // keys.
             if (!theHold.RunningRecords()) ForgetPose(*master);
         }
     }

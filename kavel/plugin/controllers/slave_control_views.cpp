@@ -33,7 +33,8 @@ bool StandsForItsPart(const SkeletonRecord& record, int part, int link) {
     int limb = 0, digits = 0;
     if (IsDigitPartId(part) && GetLimbGroupParts(part, &limb, &digits))
         return GetSeparateTracks(record, limb) || GetSeparateTracks(record, part);
-    const bool hasSeparateTracks = (IsLimbPartId(part) || IsChainPartId(part)) && GetSeparateTracks(record, part);
+    const bool hasSeparateTracks =
+        (IsLimbPartId(part) || IsChainPartId(part)) && GetSeparateTracks(record, part);
     return hasSeparateTracks || link == 0;
 }
 

@@ -23,8 +23,8 @@ EndPlaces SampleEnd(KavSlaveControl& end, Interval range);
 KavSlaveControl* GetEndOfLimb(KavMaster& master, int limb);
 KavSlaveControl* GetHorseLink(const KavSlaveControl& end);  // null: there is none
 
-// A planted hand or foot stays where it was planted, unless its own extra track moves it. Then its keys have it at these
-// places, and it leaves its pivot.
+// A planted hand or foot stays where it was planted, unless its own extra track moves it. Then its keys have
+// it at these places, and it leaves its pivot.
 void LeaveFormerPivots(KavSlaveControl& end, EndPlaces& places);
 
 }  // namespace kavel

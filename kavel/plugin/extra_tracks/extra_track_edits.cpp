@@ -92,7 +92,7 @@ bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTran
     if (!tracks || !AsList(tracks->scaleTrack)) return false;
     Control* entry = ActiveEntry(tracks->scaleTrack);
     if (!entry) return true;  // there is nothing to scale
-    SaveUndo(master, 0);  // the sizes of links without keys move their posture
+    SaveUndo(master, 0);      // the sizes of links without keys move their posture
     ScaleValue scale(request.point);
     entry->SetValue(t, &scale, commit, method);
     ForgetPose(master);

@@ -34,7 +34,8 @@ void AppendExtraTrack(KavSlaveControl& control, ExtraTrack kind, Control& contro
     if (!control.subAnims) return;
     Control* list = ListOf(*control.subAnims, kind);
     if (!list || (onlyIfMissing && FindSubAnimOfClass(list, controller.ClassID()))) return;
-    // The rig's record goes before the track's own: undo restores its pose last. In a script this opens the step.
+    // The rig's record goes before the track's own: undo restores its pose last. In a script this opens the
+    // step.
     if (control.master) SaveUndo(*control.master, 0);
     DefaultRemapDir remap;
     ReferenceTarget* copy = remap.CloneRef(&controller);

@@ -166,7 +166,9 @@ float GetWayOfExtraTracks(KavMaster& rig, int limb, int t) {
 }
 
 void KeyPartsWithExtraTracks(KavMaster& rig) {
-    if (!(rig.Flags() & Animatable::FLAG_RECORDED) || !MayKeyInCurrentMode(rig, false) || !HasExtraTracks(rig)) return;
+    if (!(rig.Flags() & Animatable::FLAG_RECORDED) || !MayKeyInCurrentMode(rig, false) ||
+        !HasExtraTracks(rig))
+        return;
     const int t = GetNearestKeyableTime(rig, GetCOREInterface()->GetTime());
     const auto lacksKeys = [&rig, t](KavSlaveControl* control) {
         const bool hasNone = control->NumKeys() == 0 || (control->part == part::Horizontal &&

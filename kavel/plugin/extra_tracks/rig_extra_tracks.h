@@ -8,8 +8,8 @@ namespace kavel {
 class KavMaster;
 struct SkeletonRecord;
 
-// In an edit of the rig. Parts without keys get some as soon as the tracks count: before held keys are solved, and not
-// only in the edit that ends a mode which hides the tracks.
+// In an edit of the rig. Parts without keys get some as soon as the tracks count: before held keys are
+// solved, and not only in the edit that ends a mode which hides the tracks.
 void KeyPartsWithExtraTracks(KavMaster& rig);
 void ClearAllSubAnimKeys(KavMaster& rig);
 void RescaleExtraWays(KavMaster& rig, float growth);  // with the figure

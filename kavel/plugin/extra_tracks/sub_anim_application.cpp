@@ -63,11 +63,8 @@ void RemapAxes(const SkeletonRecord& record, int part, int link, Quat& q) {
         case EndLink:
             if (isRightArm || part == part::LeftArm) set(x, z, -y);
             break;
-        case ClavicleLink:
-            isRightArm ? set(z, -y, -x) : set(-z, -y, x);
-            break;
-        default:
-            break;
+        case ClavicleLink: isRightArm ? set(z, -y, -x) : set(-z, -y, x); break;
+        default: break;
     }
 }
 

@@ -29,8 +29,8 @@ void KeyPartsThatTracksMove(KavMaster& rig, int t);
 // The value that gives the node a rotation in the world. The rig is posed for that time, without the track.
 Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, int t);
 
-// Before parts are keyed from the posture: their tracks come on top of their keys. With an edit on top of them
-// the edit stays.
+// Before parts are keyed from the posture: their tracks come on top of their keys. With an edit on top of
+// them the edit stays.
 void TakeExtraTracksOff(KavMaster& master, const std::vector<int>& parts, int t);
 void TakeAllExtraTracksOff(KavMaster& master, int t);
 

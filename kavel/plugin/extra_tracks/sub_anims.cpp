@@ -54,16 +54,11 @@ void KavelSubAnims::GetClassName(CStr& name) {
 
 ReferenceTarget* KavelSubAnims::GetReference(int i) {
     switch (i) {
-        case 0:
-            return paramBlock;
-        case 1:
-            return scaleTrack;
-        case 2:
-            return rotationTrack;
-        case 3:
-            return positionTrack;
-        default:
-            return nullptr;
+        case 0: return paramBlock;
+        case 1: return scaleTrack;
+        case 2: return rotationTrack;
+        case 3: return positionTrack;
+        default: return nullptr;
     }
 }
 
@@ -74,18 +69,10 @@ void KavelSubAnims::SetReference(int i, ReferenceTarget* target) {
         return control && ServesAs(control, superClass) ? control : nullptr;
     };
     switch (i) {
-        case 0:
-            paramBlock = dynamic_cast<IParamBlock2*>(target);
-            break;
-        case 1:
-            scaleTrack = track(SUPER_CLASS_SCALE);
-            break;
-        case 2:
-            rotationTrack = track(SUPER_CLASS_ROTATION);
-            break;
-        case 3:
-            positionTrack = track(SUPER_CLASS_POSITION);
-            break;
+        case 0: paramBlock = dynamic_cast<IParamBlock2*>(target); break;
+        case 1: scaleTrack = track(SUPER_CLASS_SCALE); break;
+        case 2: rotationTrack = track(SUPER_CLASS_ROTATION); break;
+        case 3: positionTrack = track(SUPER_CLASS_POSITION); break;
     }
     if (KavSlaveControl* owner = target ? Owner() : nullptr) LookForEntriesAnew(*owner);
 }
@@ -110,7 +97,8 @@ CStr KavelSubAnims::SubAnimName(int i) {
 
 Interval KavelSubAnims::GetTimeRange(unsigned) {
     Interval range;
-    for (Control* track : {positionTrack, rotationTrack, scaleTrack}) range += GetAnimTimeRangeRecursive(track);
+    for (Control* track : {positionTrack, rotationTrack, scaleTrack})
+        range += GetAnimTimeRangeRecursive(track);
     return range;
 }
 

@@ -109,7 +109,8 @@ Interval GetNodeTransformTimeRange(INode* node) {
         if (times.Count() > 0) range += Interval(times[0], times[times.Count() - 1]);
         // A centre of mass answers for the track that is chosen alone.
         for (KavSlaveControl* track : CollectNodeTracks(node))
-            if (const int keys = track->NumKeys()) range += Interval(track->GetKeyTime(0), track->GetKeyTime(keys - 1));
+            if (const int keys = track->NumKeys())
+                range += Interval(track->GetKeyTime(0), track->GetKeyTime(keys - 1));
     }
     return range;
 }

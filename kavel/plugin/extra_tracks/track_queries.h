@@ -27,7 +27,8 @@ bool FindSubAnimOfClass(Control* list, const Class_ID& id);
 void ClearListControllerKeys(Control* list);  // of every entry and of what lies below
 
 Interval GetAnimTimeRangeRecursive(Animatable* track);  // of all keys here and below
-// Of everything that moves a node: its transform controller, the parts of that, and the same of all nodes above.
+// Of everything that moves a node: its transform controller, the parts of that, and the same of all nodes
+// above.
 Interval GetNodeTransformTimeRange(INode* node);
 
 // Numbers of the first and last key in a range; both 0 without any.

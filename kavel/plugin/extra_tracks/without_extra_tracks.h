@@ -1,5 +1,5 @@
-// The rig's own motion on its own figure, as long as this lives: what samples or writes its keys would otherwise
-// count the extra tracks twice.
+// The rig's own motion on its own figure, as long as this lives: what samples or writes its keys would
+// otherwise count the extra tracks twice.
 #pragma once
 
 #include <optional>

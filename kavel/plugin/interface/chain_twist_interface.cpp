@@ -13,7 +13,8 @@ namespace {
 
 template <class Change>
 void ChangeChain(KavMaster& master, int part, Change change) {
-    if (!master.records.record || !PartExists(*master.records.record, part) || !MayChangeChains(master)) return;
+    if (!master.records.record || !PartExists(*master.records.record, part) || !MayChangeChains(master))
+        return;
     SaveUndo(master, 0);
     Interface* host = GetCOREInterface();
     PoseRigNow(master);

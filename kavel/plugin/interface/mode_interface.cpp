@@ -116,26 +116,20 @@ int KavMaster::MayEnterMode(int mode) {
     const bool drivenByOthers = modeSwitches.bufferMode || record.talentFigMode;
     const bool isBase = !GetOwnRecord(*this)->layerBelow;  // which a mix hides
     switch (mode) {
-        case ModeFigure:
-            return !drivenByOthers && isBase;
+        case ModeFigure: return !drivenByOthers && isBase;
         case ModeFootstep:
             return !IsDrivenByMotionFlow(*this) && !modes.mixerMode && !record.freeForm && isBase;
-        case ModeMotionFlow:
-            return !drivenByOthers && (isBase || modes.motionFlowMode);
+        case ModeMotionFlow: return !drivenByOthers && (isBase || modes.motionFlowMode);
         case ModeBuffer:
             return !IsDrivenByMotionFlow(*this) && copy.available && copy.buffer &&
                    copy.buffer->footsteps.count > 0 && !footsteps.footstepsChanged && !record.figureMode;
-        case ModeRubberBand:
-            return record.figureMode || record.talentFigMode;
+        case ModeRubberBand: return record.figureMode || record.talentFigMode;
         case ModeInPlace:
         case ModeInPlaceX:
-        case ModeInPlaceY:
-            return !record.figureMode && !record.talentFigMode;
+        case ModeInPlaceY: return !record.figureMode && !record.talentFigMode;
         case ModeMixer:
-        case ModeMoveAll:
-            return !drivenByOthers;
-        default:
-            return 1;
+        case ModeMoveAll: return !drivenByOthers;
+        default: return 1;
     }
 }
 

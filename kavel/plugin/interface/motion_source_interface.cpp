@@ -25,8 +25,7 @@ IMixer8* KavMaster::GetMixer8() {
 }
 
 void KavMaster::UnifyMotion() {
-    kavel::UnifyMotion(*this, 0, sources.moflow->GetEndFrame(),
-                       ResolveQuietPromptMode(AskUser) != AskUser);
+    kavel::UnifyMotion(*this, 0, sources.moflow->GetEndFrame(), ResolveQuietPromptMode(AskUser) != AskUser);
 }
 
 const char* KavMaster::GetClipAtTime(int t) {

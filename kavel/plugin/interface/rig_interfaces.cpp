@@ -13,10 +13,8 @@ bool IsMasterInterface(unsigned long id) {
         case IKavMaster10::INTERFACE_ID:
         case IKavMaster11::INTERFACE_ID:
         case IKavMaster12::INTERFACE_ID:
-        case IKavMasterInternal::INTERFACE_ID:
-            return true;
-        default:
-            return false;
+        case IKavMasterInternal::INTERFACE_ID: return true;
+        default: return false;
     }
 }
 

@@ -45,22 +45,16 @@ constexpr CountRange LinkRange(int part) {
     if (IsXtraId(part)) return {1, kMaxLinks};
     switch (part) {
         case part::LeftLeg:
-        case part::RightLeg:
-            return {3, HORSE_LEG};
-        case part::Spine:
-            return {1, 10};
-        case part::Neck:
-            return {1, kMaxLinks};
+        case part::RightLeg: return {3, HORSE_LEG};
+        case part::Spine: return {1, 10};
+        case part::Neck: return {1, kMaxLinks};
         case part::Tail:
         case part::Pony1:
-        case part::Pony2:
-            return {0, kMaxLinks};
+        case part::Pony2: return {0, kMaxLinks};
         case part::Prop1:
         case part::Prop2:
-        case part::Prop3:
-            return {0, 1};
-        default:
-            return {0, -1};
+        case part::Prop3: return {0, 1};
+        default: return {0, -1};
     }
 }
 constexpr CountRange FINGERS = {0, kMaxDigits};

@@ -113,7 +113,8 @@ void KavMaster::SetXtraName(INode* node, const char* name) {
     for (SkeletonRecord* layer : CollectLayers(*this)) SetXtraRecordName(*layer, index, name ? name : "");
     RenameXtraNodes(*this, index);
     // Clips go by number. In figure mode they wait until it ends.
-    if (SortXtras(*this) && !records.record->figureMode) RefitClipsToFigure(*this, modeSwitches.ScaleStrideMode);
+    if (SortXtras(*this) && !records.record->figureMode)
+        RefitClipsToFigure(*this, modeSwitches.ScaleStrideMode);
     RefreshXtraLists(*this);
 }
 

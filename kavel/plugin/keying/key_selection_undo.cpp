@@ -48,7 +48,8 @@ void KeySelSave::Write(KavSlaveControl& control, const Selection& selection) {
         key.selected = selection[i].selected;
         key.linkSelected = selection[i].linkSelected;
         for (int kind : CURVE_PARTS) {
-            if (selection[i].curveParts & 1u << (kind - 1)) control.curveHandler->SelectCurveKey(key.time, kind);
+            if (selection[i].curveParts & 1u << (kind - 1))
+                control.curveHandler->SelectCurveKey(key.time, kind);
         }
     }
     TellChanged(&control);
@@ -79,7 +80,8 @@ void KeySelSave::EndHold() {
 int KeySelSave::Size() {
     KavSlaveControl* shown = Control();
     return !shown || !std::ranges::equal(Read(*shown), before, [](const KeyState& a, const KeyState& b) {
-        return a.selected == b.selected && a.curveParts == b.curveParts && HaveSameBits(a.linkSelected, b.linkSelected);
+        return a.selected == b.selected && a.curveParts == b.curveParts &&
+               HaveSameBits(a.linkSelected, b.linkSelected);
     });
 }
 

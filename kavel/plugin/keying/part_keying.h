@@ -13,8 +13,8 @@ namespace kavel {
 class KavMaster;
 
 struct KeyCommand {
-    int part = -1;  // negative: the selected ones
-    int link = -1;  // negative: the chosen ones
+    int part = -1;                 // negative: the selected ones
+    int link = -1;                 // negative: the chosen ones
     std::vector<int> others = {};  // tracks of the same node, keyed from the same posture
     bool removes = false;
     bool wholeChains = false;  // all links of a chain, from one posture, as in the link modes

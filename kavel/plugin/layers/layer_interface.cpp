@@ -106,7 +106,8 @@ void KavMaster::SetLayerName(int index, const char* name) {
 
 int KavMaster::GetCurrentLayer() {
     int layersBelow = 0;
-    for (const SkeletonRecord* layer = GetOwnRecord(*this); layer && layer->layerBelow; layer = layer->layerBelow)
+    for (const SkeletonRecord* layer = GetOwnRecord(*this); layer && layer->layerBelow;
+         layer = layer->layerBelow)
         ++layersBelow;
     return layersBelow - 1;
 }

@@ -10,8 +10,8 @@ struct SkeletonRecord;
 SkeletonRecord& GetOwnBase(const KavMaster& rig);
 bool IsInPlaceMode(const KavMaster& rig);
 
-// In-place mode only shows rigs on the spot. While this lives all are where their motion takes them, for who reads or
-// changes that by the places of nodes.
+// In-place mode only shows rigs on the spot. While this lives all are where their motion takes them, for who
+// reads or changes that by the places of nodes.
 class WhereMotionIs {
   public:
     WhereMotionIs();
@@ -23,8 +23,8 @@ class WhereMotionIs {
 // Before another layer is shown: sizes that extra tracks have changed are none of the layer's own.
 void LeaveLayer(KavMaster& rig);
 
-// Before the rig's own motion is replaced: layers would add what they have for the former one, and keys in them
-// wouldn't be seen. Gives the base, which is the current layer then.
+// Before the rig's own motion is replaced: layers would add what they have for the former one, and keys in
+// them wouldn't be seen. Gives the base, which is the current layer then.
 SkeletonRecord& SetLayersAside(KavMaster& rig);
 
 }  // namespace kavel

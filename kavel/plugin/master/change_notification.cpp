@@ -54,7 +54,8 @@ void TellPosedRigChanged(KavMaster& rig, RigChange change) {
     // What no track of its mix and no clip of its flow drives follows the rig's own motion.
     rig.sources.mixer->dirty = 1;
     rig.sources.moflow->ForgetOwnStart();
-    // Who hears of it may ask for other times. At these there may be an edit in hand, which goes on from the pose.
+    // Who hears of it may ask for other times. At these there may be an edit in hand, which goes on from the
+    // pose.
     std::optional<ShownPose> shown;
     if (rig.evaluation.evalTime == GetCOREInterface()->GetTime()) shown.emplace(rig);
     UpdateDependentIKObjectKeys(rig);
@@ -71,7 +72,8 @@ unsigned CountToldChanges() {
 
 void ListenToRigs(RigListener listener) {
     std::vector<RigListener>& listeners = Listeners();
-    if (std::find(listeners.begin(), listeners.end(), listener) == listeners.end()) listeners.push_back(listener);
+    if (std::find(listeners.begin(), listeners.end(), listener) == listeners.end())
+        listeners.push_back(listener);
 }
 
 int KavMaster::NotifyDependents(Interval changed, unsigned part, int message, unsigned classes,

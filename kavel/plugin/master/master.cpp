@@ -185,9 +185,10 @@ ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
         copy->records.savedPlacement = records.savedPlacement;
         copy->sources.moflow->ownPosture = sources.moflow->ownPosture;
         copy->modes.motionFlowMode = modes.motionFlowMode;
-        // Extra tracks may have changed the sizes, but not those of a figure that is being edited. The original stays
-        // as it is, maybe in a pose without keys.
-        if (!own->figureMode) RestoreLinkDimensions(GetOwnLinkDimensions(*this), *copy->records.record, *copy);
+        // Extra tracks may have changed the sizes, but not those of a figure that is being edited. The
+        // original stays as it is, maybe in a pose without keys.
+        if (!own->figureMode)
+            RestoreLinkDimensions(GetOwnLinkDimensions(*this), *copy->records.record, *copy);
     }
     copy->figure = figure;
     copy->edits.justCloned = 1;
@@ -212,7 +213,8 @@ ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
     if (copy->records.record) StoreLinkDimensions(*copy->evaluation.postMatrices, *copy->records.record);
     if (modes.mixerMode) {
         copy->modes.mixerMode = 1;
-        copy->records.ownRecord = std::exchange(copy->records.record, copy->sources.mixer->GetCurrentAnimation());
+        copy->records.ownRecord =
+            std::exchange(copy->records.record, copy->sources.mixer->GetCurrentAnimation());
     }
     BaseClone(this, copy, remap);
     return copy;

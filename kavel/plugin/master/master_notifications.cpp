@@ -161,7 +161,8 @@ void OnAnimateSwitched(void*, NotifyRecord*) {
 void OnFigureRefresh(void* parameter, NotifyRecord*) {
     auto& master = *static_cast<KavMaster*>(parameter);
     const SkeletonRecord* rig = master.records.record;
-    if (GetXtraList().selectNodes && IsInPanel(master) && rig && rig->figureMode) SyncXtraListFromScene(master);
+    if (GetXtraList().selectNodes && IsInPanel(master) && rig && rig->figureMode)
+        SyncXtraListFromScene(master);
 }
 
 void OnCreateToolObjects(void*, NotifyRecord*) {

@@ -93,14 +93,10 @@ int KavMaster::NumRefs() {
 
 ReferenceTarget* KavMaster::GetReference(int i) {
     switch (i) {
-        case 0:
-            return life.randMotionParams;
-        case 1:
-            return life.pathMotionParams;
-        case 2:
-            return retarget.retargetReference;
-        default:
-            return i >= FIRST_MONITOR && i < NumRefs() ? nodes.extraRefs[i - FIRST_MONITOR] : nullptr;
+        case 0: return life.randMotionParams;
+        case 1: return life.pathMotionParams;
+        case 2: return retarget.retargetReference;
+        default: return i >= FIRST_MONITOR && i < NumRefs() ? nodes.extraRefs[i - FIRST_MONITOR] : nullptr;
     }
 }
 
@@ -125,9 +121,7 @@ void KavMaster::SetReference(int i, ReferenceTarget* target) {
 
 int KavMaster::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) {
     switch (message) {
-        case MESSAGE_MONITOR_NODE_SET:
-            RegisterMonitoredNode(*this, target);
-            return REFERENCE_SUCCEEDED;
+        case MESSAGE_MONITOR_NODE_SET: RegisterMonitoredNode(*this, target); return REFERENCE_SUCCEEDED;
         case MESSAGE_MONITOR_NODE_DELETED:
             // A rig that this one refers to passes on what its own monitors say.
             if (!nodes.nodeRefsReady || !AsMonitor(target)) return REFERENCE_SUCCEEDED;
@@ -151,8 +145,7 @@ int KavMaster::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int
             RemoveEmptyRandMotionNodes(*this, target);
             InvalidateParamUI(*this);
             return REFERENCE_SUCCEEDED;
-        default:
-            return REFERENCE_SUCCEEDED;
+        default: return REFERENCE_SUCCEEDED;
     }
 }
 

@@ -53,9 +53,9 @@ struct RigNodes {
     INode* twistNodes[kTwistParts][kMaxSmallLinks] = {};
     std::deque<XtraNodeRecord> xtras;  // never moves its records: a copy or a load writes into them later
     int linkState[part::StandardCount][kMaxLinks] =
-        {};                                         // 0 untouched, 2 moved in this drag, 1 in the one before
-    std::vector<ReferenceTarget*> extraRefs;        // references 3 and up: one node monitor for each node
-    int nodeRefsReady = 1;                          // 0 while these are rebuilt
+        {};                                   // 0 untouched, 2 moved in this drag, 1 in the one before
+    std::vector<ReferenceTarget*> extraRefs;  // references 3 and up: one node monitor for each node
+    int nodeRefsReady = 1;                    // 0 while these are rebuilt
 };
 
 // The records of animation. The master owns the whole chain of layers that the current one belongs to.
@@ -76,8 +76,8 @@ struct RigPlacement {
     Matrix3 rigFrameInverse;
 };
 
-// The posture is that of its time, but limbs may be where what they follow was before: the rig was asked for a place
-// while it waited for one.
+// The posture is that of its time, but limbs may be where what they follow was before: the rig was asked for
+// a place while it waited for one.
 constexpr int kPosedInPart = 2;
 
 // All nodes of a rig share one evaluation per time.
@@ -86,16 +86,17 @@ struct EvaluationState {
     ~EvaluationState();
 
     int evalTime = 0;
-    int evalValid = 0;  // the posture in the record is that of evalTime, maybe only in part; ForgetPose clears it
+    int evalValid =
+        0;  // the posture in the record is that of evalTime, maybe only in part; ForgetPose clears it
     bool beingPosed = false;         // nodes that are asked meanwhile answer with the posture that there is
     int extraTrackEnable = 1;        // 0 while an operation suspends the extra tracks
     int extraTrackContribution = 0;  // some extra track has a value to apply
     int subAnimsScaled = 0;          // some link has an extra scale or offset
     int isEdited = 0;                // that posture was edited, and has no keys yet
     std::shared_ptr<const PresentPose> presentPose;  // while the rig is posed at another time
-    std::unique_ptr<PostMatManager> postMatrices;   // link sizes and offsets as last announced
-    std::unique_ptr<RigSampleCache> curveRegistry;  // sampled curves
-    int savedTicksPerFrame = 0;                     // the host's when the rig was made or last compared
+    std::unique_ptr<PostMatManager> postMatrices;    // link sizes and offsets as last announced
+    std::unique_ptr<RigSampleCache> curveRegistry;   // sampled curves
+    int savedTicksPerFrame = 0;                      // the host's when the rig was made or last compared
     int ticksCheckOff = 0;
 };
 
@@ -104,7 +105,7 @@ struct IKObjects {
     INode* ikObjects[4] = {};
     Interval ikObjectValidity[4];  // times for which the limb's keys are solved
     bool limbMoved[4] = {};        // the IK object or the rig moved since the limb was posed
-    unsigned beingRead = 0;        // of these the places are asked for now; only followed_nodes.cpp knows the bits
+    unsigned beingRead = 0;  // of these the places are asked for now; only followed_nodes.cpp knows the bits
     INode* headTarget = nullptr;
     struct {
         int limb = -1, index = -1;

@@ -9,9 +9,9 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "platform/host/core/scene_time.h"
@@ -32,7 +32,8 @@ std::vector<ReferenceTarget*> ListScene(KavMaster& master, const std::vector<INo
     std::vector<ReferenceTarget*> found;
     for (INode* object : master.ik.ikObjects) AddWithNodesAbove(master, object, found);
     AddWithNodesAbove(master, master.ik.headTarget, found);
-    if (INode* centre = master.GetNode(part::Horizontal, 0)) AddWithNodesAbove(master, centre->Parent(), found);
+    if (INode* centre = master.GetNode(part::Horizontal, 0))
+        AddWithNodesAbove(master, centre->Parent(), found);
     for (INode* node : measuredFrom) AddWithNodesAbove(master, node, found);
     ForEachLink(master, [&](int part, int link) {
         const KavSlaveControl* control = GetTrackControl(master, part, link);

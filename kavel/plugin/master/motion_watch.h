@@ -35,15 +35,15 @@ class SceneWatch : public ReferenceMaker {
     bool isChanged = true;
 };
 
-// Tells who keeps something that was worked out from a rig's motion what of it is out of date. It compares the
-// rig with what it was: no edit, undo or file can be forgotten, and nothing is done while nobody asks.
+// Tells who keeps something that was worked out from a rig's motion what of it is out of date. It compares
+// the rig with what it was: no edit, undo or file can be forgotten, and nothing is done while nobody asks.
 class MotionWatch {
   public:
     explicit MotionWatch(KavMaster& master);
     ~MotionWatch();
 
-    // The times at which the rig may move otherwise than when this was asked last, at first all. `measuredFrom`:
-    // nodes that the keeper's values depend on, too.
+    // The times at which the rig may move otherwise than when this was asked last, at first all.
+    // `measuredFrom`: nodes that the keeper's values depend on, too.
     ChangedTimes FindChanges(const std::vector<INode*>& measuredFrom = {});
 
   private:

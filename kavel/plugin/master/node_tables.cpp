@@ -84,8 +84,7 @@ int GetLinkState(KavMaster& rig, int part, int link) {
 }
 
 void SetLinkState(KavMaster& rig, int part, int link, int value) {
-    if (int* state = FindLinkState(rig.nodes, part, link))
-        *state = value;
+    if (int* state = FindLinkState(rig.nodes, part, link)) *state = value;
 }
 
 int GetXtraNodeCount(KavMaster& rig) {

@@ -111,7 +111,8 @@ SkeletonRecord* GetOwnRecord(const KavMaster& master) {
 
 OtherRecord::OtherRecord(KavMaster& master, SkeletonRecord& record)
     : master(master), former(std::exchange(master.records.record, &record)) {
-    if (former && &GetBaseLayer(*former) != &GetBaseLayer(record)) limbMoved = std::to_array(master.ik.limbMoved);
+    if (former && &GetBaseLayer(*former) != &GetBaseLayer(record))
+        limbMoved = std::to_array(master.ik.limbMoved);
 }
 
 OtherRecord::~OtherRecord() {

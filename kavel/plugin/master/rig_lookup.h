@@ -27,7 +27,8 @@ bool IsRigNode(INode* node);
 
 std::vector<KavMaster*> CollectSceneRigs();  // in scene order
 
-// The current layer of the rig's own motion, also while it shows the mixer's or a clip that is edited in place.
+// The current layer of the rig's own motion, also while it shows the mixer's or a clip that is edited in
+// place.
 SkeletonRecord* GetOwnRecord(const KavMaster& master);
 
 // As long as it lives, the master works on another record: another layer, or one that isn't its own.

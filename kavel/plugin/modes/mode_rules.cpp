@@ -43,30 +43,22 @@ bool IsModeActionEnabled(KavMaster& master, int action) {
     const bool isLocked = master.xref.xrefState && master.xref.xrefLocked;
     const bool hasOwnMotion = !IsDrivenByMotionFlow(master);
     switch (action) {
-        case FigureMode:
-            return isFree && isBase && !master.xref.xrefState;
+        case FigureMode: return isFree && isBase && !master.xref.xrefState;
         case FootstepMode:
             return hasOwnMotion && !record.freeForm && isBase && !master.modes.mixerMode && !isLocked &&
                    GetMotionPanel().panelInterface;
-        case MotionFlowMode:
-            return isFree && (isBase || master.modes.motionFlowMode) && !isLocked;
+        case MotionFlowMode: return isFree && (isBase || master.modes.motionFlowMode) && !isLocked;
         case BufferMode:
             return hasOwnMotion && GetFootstepCopy().available && GetFootstepCopy().buffer &&
                    !master.footsteps.footstepsChanged && !record.figureMode;
-        case RubberBand:
-            return shapesFigure && IsJointSelected(master);
+        case RubberBand: return shapesFigure && IsJointSelected(master);
         case InPlace:
         case InPlaceX:
-        case InPlaceY:
-            return !shapesFigure;
-        case MixerMode:
-            return isFree && (isBase || master.modes.mixerMode) && !isLocked;
-        case LoadFile:
-            return (hasOwnMotion && !master.modes.mixerMode && !isLocked) || shapesFigure;
-        case SaveFile:
-            return !master.modes.mixerMode;
-        default:
-            return true;
+        case InPlaceY: return !shapesFigure;
+        case MixerMode: return isFree && (isBase || master.modes.mixerMode) && !isLocked;
+        case LoadFile: return (hasOwnMotion && !master.modes.mixerMode && !isLocked) || shapesFigure;
+        case SaveFile: return !master.modes.mixerMode;
+        default: return true;
     }
 }
 

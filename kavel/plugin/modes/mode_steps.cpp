@@ -59,7 +59,8 @@ void TellInPlaceModeChanged(KavMaster& master) {
 }
 
 void SetFootstepMode(KavMaster& master, bool on) {
-    if (theHold.Holding() && (master.modes.footstepMode != 0) != on) theHold.Put(new FootstepModeRest(master));
+    if (theHold.Holding() && (master.modes.footstepMode != 0) != on)
+        theHold.Put(new FootstepModeRest(master));
     master.modes.footstepMode = on;
 }
 
@@ -116,7 +117,8 @@ void SwitchSubAnimsForModes(KavMaster& master) {
 
 bool IsAnyRigInModeWithoutSubAnims() {
     const std::vector<KavMaster*> rigs = CollectSceneRigs();
-    return std::any_of(rigs.begin(), rigs.end(), [](const KavMaster* rig) { return UnwantedBy(*rig).subAnims; });
+    return std::any_of(rigs.begin(), rigs.end(),
+                       [](const KavMaster* rig) { return UnwantedBy(*rig).subAnims; });
 }
 
 KeptSubAnimOptions::KeptSubAnimOptions(KavMaster& master)

@@ -16,12 +16,13 @@ void LeavePivots();  // their mode and their window
 // Without the clip that is edited in place.
 void EndClipEditing(KavMaster& master);
 
-// While a rig is in a mode that can't do with extra tracks, their options are off for all rigs; the last one that
-// leaves such a mode switches them on again. Run it after every change of a rig's modes.
+// While a rig is in a mode that can't do with extra tracks, their options are off for all rigs; the last one
+// that leaves such a mode switches them on again. Run it after every change of a rig's modes.
 void SwitchSubAnimsForModes(KavMaster& master);
 bool IsAnyRigInModeWithoutSubAnims();
 
-// For a rig that leaves a mode only to come back to it: afterwards the options are as the user had them there.
+// For a rig that leaves a mode only to come back to it: afterwards the options are as the user had them
+// there.
 class KeptSubAnimOptions {
   public:
     explicit KeptSubAnimOptions(KavMaster& master);

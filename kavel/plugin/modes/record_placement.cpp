@@ -84,7 +84,8 @@ void TakeOwnPosture(KavMaster& master) {
     const float gravity = record.gravity, refGravity = record.footsteps.refGravity,
                 refLegLength = record.footsteps.refLegLength;
     // With all that follows from it, and the keys exactly.
-    TakePosture(own, [](int) { return true; }, record);
+    TakePosture(
+        own, [](int) { return true; }, record);
     CopyPostureKeys(record, own);
     record.gravity = gravity;
     record.footsteps.refGravity = refGravity;

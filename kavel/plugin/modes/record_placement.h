@@ -1,5 +1,5 @@
-// While motion flow drives a rig, its record lies at the origin. The master keeps where it was placed, and in which
-// posture: parts without keys have no other.
+// While motion flow drives a rig, its record lies at the origin. The master keeps where it was placed, and in
+// which posture: parts without keys have no other.
 #pragma once
 
 namespace kavel {

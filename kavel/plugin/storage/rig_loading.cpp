@@ -149,24 +149,12 @@ void RigReader::ReadChunk() {
         return;
     }
     switch (id) {
-        case CHUNK_SCENE_VERSION:
-            version = ReadCount(SCENE_VERSION);
-            break;
-        case CHUNK_STRUCTURE:
-            ReadStructure();
-            break;
-        case CHUNK_NODES:
-            ReadNodes();
-            break;
-        case CHUNK_TWIST_NODES:
-            ReadTwistNodes();
-            break;
-        case CHUNK_XTRA_NODES:
-            ReadXtraNodes();
-            break;
-        case CHUNK_IK_OBJECTS:
-            ReadFollowedNodes();
-            break;
+        case CHUNK_SCENE_VERSION: version = ReadCount(SCENE_VERSION); break;
+        case CHUNK_STRUCTURE: ReadStructure(); break;
+        case CHUNK_NODES: ReadNodes(); break;
+        case CHUNK_TWIST_NODES: ReadTwistNodes(); break;
+        case CHUNK_XTRA_NODES: ReadXtraNodes(); break;
+        case CHUNK_IK_OBJECTS: ReadFollowedNodes(); break;
         case CHUNK_AXES: {
             float rows[4][3];
             for (auto& row : rows)
@@ -175,61 +163,31 @@ void RigReader::ReadChunk() {
                 master.placement.axisMatrix.SetRow(i, Point3(rows[i][0], rows[i][1], rows[i][2]));
             break;
         }
-        case CHUNK_TICKS_PER_FRAME:
-            master.evaluation.savedTicksPerFrame = ReadInt();
-            break;
+        case CHUNK_TICKS_PER_FRAME: master.evaluation.savedTicksPerFrame = ReadInt(); break;
         case CHUNK_FOOTSTEP_COLOURS:
             for (unsigned& colour : master.display.footstepColors) colour = unsigned(ReadInt());
             break;
-        case CHUNK_LAYERS:
-            ReadLayers();
-            break;
-        case CHUNK_RETARGETING:
-            ReadRetargeting();
-            break;
-        case CHUNK_MOTION_FLOW_MODE:
-            master.modes.motionFlowMode = ReadInt();
-            break;
-        case CHUNK_SELECTION:
-            ReadSelection();
-            break;
-        case CHUNK_FIGURE_MODE:
-            figureMode = ReadInt();
-            break;
-        case CHUNK_CENTRE_OF_MASS:
-            ReadCentreOfMass();
-            break;
-        case CHUNK_SHOWN_IN_MIXER:
-            master.sources.shownInMixerEditor = ReadInt();
-            break;
-        case CHUNK_MIXER_MODE:
-            mixerMode = ReadInt();
-            break;
-        case CHUNK_MIXER_DISPLAY_INDEX:
-            master.sources.mixerDisplayIndex = ReadInt();
-            break;
+        case CHUNK_LAYERS: ReadLayers(); break;
+        case CHUNK_RETARGETING: ReadRetargeting(); break;
+        case CHUNK_MOTION_FLOW_MODE: master.modes.motionFlowMode = ReadInt(); break;
+        case CHUNK_SELECTION: ReadSelection(); break;
+        case CHUNK_FIGURE_MODE: figureMode = ReadInt(); break;
+        case CHUNK_CENTRE_OF_MASS: ReadCentreOfMass(); break;
+        case CHUNK_SHOWN_IN_MIXER: master.sources.shownInMixerEditor = ReadInt(); break;
+        case CHUNK_MIXER_MODE: mixerMode = ReadInt(); break;
+        case CHUNK_MIXER_DISPLAY_INDEX: master.sources.mixerDisplayIndex = ReadInt(); break;
         case CHUNK_BODY_TYPE:
             if (const int type = ReadInt(); type >= 0 && type <= 3) master.display.bodyType = type;
             break;
-        case CHUNK_MIXER_DISPLAY:
-            LoadMixerDisplaySettings(load);
-            break;
+        case CHUNK_MIXER_DISPLAY: LoadMixerDisplaySettings(load); break;
         case CHUNK_PLACEMENT:
             ReadMatrix(base->rootMatrix);
             for (SkeletonRecord& layer : LayersOf(*base)) layer.rootMatrix = base->rootMatrix;
             break;
-        case CHUNK_MIX_PLACEMENT:
-            ReadMixPlacement();
-            break;
-        case CHUNK_SAVED_PLACEMENT:
-            ReadSavedPlacement();
-            break;
-        case CHUNK_CHOICES:
-            ReadChoices();
-            break;
-        case CHUNK_CROSS_REFERENCE:
-            master.xref.xrefState = ReadInt();
-            break;
+        case CHUNK_MIX_PLACEMENT: ReadMixPlacement(); break;
+        case CHUNK_SAVED_PLACEMENT: ReadSavedPlacement(); break;
+        case CHUNK_CHOICES: ReadChoices(); break;
+        case CHUNK_CROSS_REFERENCE: master.xref.xrefState = ReadInt(); break;
         case CHUNK_NODE_MONITORS:
             // The host fills them: more than the file has references there cannot be.
             master.nodes.extraRefs.assign(std::size_t(std::clamp(ReadInt(), 0, load.ReferenceCount())),
@@ -243,8 +201,7 @@ void RigReader::ReadChunk() {
                 break;
             }
             [[fallthrough]];  // a prop's
-        default:
-            ReadOthersChunk();
+        default: ReadOthersChunk();
     }
 }
 

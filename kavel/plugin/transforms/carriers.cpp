@@ -54,7 +54,8 @@ void LetKeysFollow(INode& moved) {
     if (theHold.RunningRecords()) return;  // the keys come back as they were
     const auto isTakenAlong = [&moved](INode* node) { return node && node->IsBelow(&moved); };
     for (KavMaster* rig : CollectSceneRigs()) {
-        if (!isTakenAlong(rig->GetNode(part::Horizontal, 0)) && std::ranges::none_of(rig->ik.ikObjects, isTakenAlong))
+        if (!isTakenAlong(rig->GetNode(part::Horizontal, 0)) &&
+            std::ranges::none_of(rig->ik.ikObjects, isTakenAlong))
             continue;
         SaveUndoOfHoldingRigs(*rig);
         for (KavMaster* holding : CollectRigsThatHoldOn(*rig)) LetHeldKeysWait(*holding);

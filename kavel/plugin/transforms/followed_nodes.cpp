@@ -37,8 +37,8 @@ constexpr Class_ID CONSTRAINT_CLASS_ID(0x873FE764, 0xAABE8601);
 constexpr unsigned kHeadTarget = 1u << kLimbs.size(), kAll = kHeadTarget << 1;
 
 struct {
-    int depth = 0;            // rigs that ask, each for the one before it
-    unsigned unanswered = 0;  // by rigs that wait for the same place themselves
+    int depth = 0;                   // rigs that ask, each for the one before it
+    unsigned unanswered = 0;         // by rigs that wait for the same place themselves
     std::vector<Interval*> waiting;  // what is to be solved with all places, when no rig asks any more
 } places;
 
@@ -91,8 +91,8 @@ class KeptPlacement {
     const Matrix3 place;
 };
 
-// Where a followed node is. Keys that hold on to what hangs from a rig would be damaged if they went along when
-// that is shown on the spot.
+// Where a followed node is. Keys that hold on to what hangs from a rig would be damaged if they went along
+// when that is shown on the spot.
 Matrix3 GetPlaceOfFollowedNode(KavMaster& rig, INode& node, int t) {
     const KeptPlacement kept(rig);
     const WhereMotionIs motion;
@@ -130,7 +130,8 @@ bool ReadHeadTarget(KavMaster& master, int t) {
     Point3 target(0, 0, 0);
     if (master.ik.headTarget) {
         const ReadingScene reading(master, kHeadTarget);
-        target = GetPlaceOfFollowedNode(master, *master.ik.headTarget, t).Translation() * Inverse(GetPlacement(record));
+        target = GetPlaceOfFollowedNode(master, *master.ik.headTarget, t).Translation() *
+                 Inverse(GetPlacement(record));
     }
     bool isNew = false;
     for (SkeletonRecord& layer : LayersOf(record)) {
@@ -223,7 +224,8 @@ Matrix3 GetPlacement(const SkeletonRecord& record) {
 
 void PlaceOnCarrier(KavMaster& master, const Matrix3& world) {
     Matrix3& offset = master.placement.axisMatrix;
-    offset = IsCarriedByParent(master) ? world * Inverse(GetPlacement(*master.records.record)) * offset : Matrix3();
+    offset = IsCarriedByParent(master) ? world * Inverse(GetPlacement(*master.records.record)) * offset
+                                       : Matrix3();
 }
 
 bool IsCarriedByParent(KavMaster& master) {
@@ -309,7 +311,8 @@ void ReadNodesFollowedAtStart(KavMaster& master) {
         for (SkeletonRecord& layer : LayersOf(record))
             GetLimbRecordOfPart(layer, kLimbs[limb])->limbMatrix = {Matrix(), true, kLimbs[limb]};
     }
-    if (!master.ik.headTarget || !master.ik.headTarget->DependsOn(&master)) return void(ReadHeadTarget(master, 0));
+    if (!master.ik.headTarget || !master.ik.headTarget->DependsOn(&master))
+        return void(ReadHeadTarget(master, 0));
     for (SkeletonRecord& layer : LayersOf(record)) layer.headTargetPoint = {0, 0, 0};
 }
 
@@ -329,7 +332,8 @@ void GetIKObjectTM(KavMaster& rig, int t, int part) {
     const ReadingScene reading(rig, 1u << limb);
     Matrix3 object = GetPlaceOfFollowedNode(rig, *rig.ik.ikObjects[limb], t);
     object.Orthogonalize();
-    const IKObjectMatrix matrix{Matrix3ToMatrix4SwapYZ(object), true, FindOwnPartAbove(rig, rig.ik.ikObjects[limb], t)};
+    const IKObjectMatrix matrix{Matrix3ToMatrix4SwapYZ(object), true,
+                                FindOwnPartAbove(rig, rig.ik.ikObjects[limb], t)};
     for (SkeletonRecord& layer : LayersOf(*rig.records.record)) {
         IKObjectMatrix& known = GetLimbRecordOfPart(layer, part)->limbMatrix;
         if (known.exists && known.carrier == matrix.carrier && IsSame(known, matrix)) continue;

@@ -31,7 +31,8 @@ Point3 GetInPlaceOffset(const KavMaster& master);
 bool PlaceRecord(SkeletonRecord& record, const Matrix3& world);
 Matrix3 GetPlacement(const SkeletonRecord& record);
 Matrix3 GetPlacementAt(KavMaster& rig, int t);  // the parent that carries the rig may move
-// Before the record is placed anew: the parent that carries the rig is where it was when the rig was posed last.
+// Before the record is placed anew: the parent that carries the rig is where it was when the rig was posed
+// last.
 void PlaceOnCarrier(KavMaster& master, const Matrix3& world);
 bool IsCarriedByParent(KavMaster& master);
 Matrix3 GetOwnPlacement(KavMaster& master);  // beside the parent that carries the rig; else in the scene
@@ -43,9 +44,9 @@ Matrix3 GetMotionFrame(KavMaster& rig, int t);  // to where the motion is at the
 // rig that follows others or is carried: the nodes above bring that in, and may hang from this rig in turn.
 bool GetPlaceOfLinkAlone(KavMaster& master, int t, INode* node, Matrix3& world, int part, int link);
 
-// Rigs may follow each other in a circle, as two dancers do who hold each other's hands: what follows is a limb or a
-// head, and none of these follows itself. A rig that is asked for a place while it asks for one itself brings in only
-// what moves the part that is asked.
+// Rigs may follow each other in a circle, as two dancers do who hold each other's hands: what follows is a
+// limb or a head, and none of these follows itself. A rig that is asked for a place while it asks for one
+// itself brings in only what moves the part that is asked.
 bool IsAskingForPlaces(const KavMaster& master);
 bool IsAskedByRig();  // some rig does: whatever rig is asked now is asked by it
 bool IsMovedByLimb(int part, int limb);
@@ -67,8 +68,9 @@ class AskedPlaces {
 // otherwise.
 void FollowMovedNodes(KavMaster& master, int t, int part, int link);
 void ReadFollowedNodes(KavMaster& master, int t);  // all of it, before the rig is posed
-// As the rig's own motion begins. Who needs that is posing the rig: what follows the rig itself has no place then. Its
-// limbs stay as their keys bend them, as if they carried what they hold, and its head looks nowhere.
+// As the rig's own motion begins. Who needs that is posing the rig: what follows the rig itself has no place
+// then. Its limbs stay as their keys bend them, as if they carried what they hold, and its head looks
+// nowhere.
 void ReadNodesFollowedAtStart(KavMaster& master);
 // The same for what moves a part.
 void ReadNodesFollowedBy(KavMaster& master, int t, int part);
@@ -79,7 +81,8 @@ void UpdateIKObjectMatrices(KavMaster& rig, int t);
 void UpdateLimbFromIKObject(KavMaster& rig, int part, int t);
 // For a rig that shows clips when what it follows has moved. An edited pose stays.
 void PlayClipsAnew(KavMaster& rig);
-// A limb or the head no longer follows what it did, in the rig's own motion and in the mix or clip that it may show.
+// A limb or the head no longer follows what it did, in the rig's own motion and in the mix or clip that it
+// may show.
 void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext = false);
 int SetPlacementParent(KavMaster& rig, int t, const Matrix3& oldParent, const Matrix3& newParent,
                        const Matrix3& node);

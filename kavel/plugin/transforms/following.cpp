@@ -30,7 +30,9 @@ std::vector<RigPart> CollectPartsThatMove(INode* node) {
         if (!rig) rig = FindRigMasterAbove(start);  // by a constraint
         if (!rig) continue;
         int limb = -1, digits = -1;
-        const int moving = part == part::Neck ? part::Head : GetLimbGroupParts(part, &limb, &digits) ? limb : part;
+        const int moving = part == part::Neck                        ? part::Head
+                           : GetLimbGroupParts(part, &limb, &digits) ? limb
+                                                                     : part;
         if (std::ranges::count(found, std::pair(rig, moving)) > 0) continue;
         found.push_back({rig, moving});
         open.push_back(GetFollowedNode(*rig, moving));

@@ -1,5 +1,5 @@
-// Whom the limbs and the head of a rig follow. A limb may follow a node that moves with another one, and so on, but
-// none follows itself: it would have no place.
+// Whom the limbs and the head of a rig follow. A limb may follow a node that moves with another one, and so
+// on, but none follows itself: it would have no place.
 #pragma once
 
 #include <vector>

@@ -38,7 +38,8 @@ bool IsSamePose(const LimbKeyRecord& a, const LimbKeyRecord& b) {
         return std::equal(x, x + count, y, [=](float p, float q) { return std::abs(p - q) <= SAME * size; });
     };
     const auto isTurnedAlike = [](const Rotation& x, const Rotation& y) {
-        return std::abs(Dot(x, y)) > (1 - SAME * SAME) * std::sqrt(Dot(x, x) * Dot(y, y));  // hardly any is a unit
+        return std::abs(Dot(x, y)) >
+               (1 - SAME * SAME) * std::sqrt(Dot(x, x) * Dot(y, y));  // hardly any is a unit
     };
     for (int digit = 0; digit < kMaxDigits; ++digit) {
         const auto &x = a.pose.digits[digit].links, &y = b.pose.digits[digit].links;
@@ -209,7 +210,8 @@ LimbsInPlace::LimbsInPlace(KavMaster& master, int movedPart, int t) : record(*ma
     }
 }
 
-// Below a body that is raised or leans away, a foot on the ground rolls on over its toes, as far as it has to.
+// Below a body that is raised or leans away, a foot on the ground rolls on over its toes, as far as it has
+// to.
 static void RollWithinReach(SkeletonRecord& record, LimbRecord& leg, const Point& pivot) {
     const float reach = float(TwoBoneReach(kPi - LEAST_BEND, leg.linkLength));
     if (leg.hasExtraLink || Length(leg.current.endPosition) <= reach) return;

@@ -65,9 +65,7 @@ class Resizing {
         const bool isLeg = IsLegLimb(limb);
         if (isLeg) MarkResized();
         switch (GetPartLinkRole(record, part, link)) {
-            case ClavicleLink:
-                UpdateClavicleMatrices(record);
-                break;
+            case ClavicleLink: UpdateClavicleMatrices(record); break;
             case EndLink:
                 if (isLeg) {
                     limb.hand.size[HeelLength] *= factors.y;

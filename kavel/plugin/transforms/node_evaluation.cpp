@@ -1,5 +1,5 @@
-// Where the host gets the places of a rig's nodes from. The first node that is asked at a time poses the whole
-// rig; the others read their matrices.
+// Where the host gets the places of a rig's nodes from. The first node that is asked at a time poses the
+// whole rig; the others read their matrices.
 #include <algorithm>
 #include <cstdint>
 #include <functional>
@@ -38,8 +38,9 @@ void SetRigFrame(RigPlacement& placement, const Matrix3& frame) {
     placement.rigFrameInverse = Inverse(frame);
 }
 
-// The centre of mass carries the rig: its parent's matrix places the rig in the scene, and without a parent the
-// rig stands where it was left. Held limbs reach from where the rig is, though its carrier may be shown elsewhere.
+// The centre of mass carries the rig: its parent's matrix places the rig in the scene, and without a parent
+// the rig stands where it was left. Held limbs reach from where the rig is, though its carrier may be shown
+// elsewhere.
 void PlaceRig(KavMaster& master, int t, const Matrix3& parent) {
     SkeletonRecord& record = *master.records.record;
     if (!IsCarriedByParent(master) && parent.IsIdentity()) {
@@ -61,23 +62,29 @@ Matrix3 GetClipEditFrame(const SkeletonRecord& record) {
     return GetClipPlacement(top.clipEditPivot, top.clipEditAngle, top.clipEditPosition);
 }
 
-// Who is asked by a rig may be in the midst of a row of limbs that hold on to each other: the others come later.
+// Who is asked by a rig may be in the midst of a row of limbs that hold on to each other: the others come
+// later.
 void SolveUnsolvedIKObjectKeys(KavMaster& master, int t, int part) {
-    if (!master.evaluation.extraTrackEnable || OnlyExtraTrack::IsInForce(master)) return;  // with all tracks, later
+    if (!master.evaluation.extraTrackEnable || OnlyExtraTrack::IsInForce(master))
+        return;  // with all tracks, later
     for (size_t limb = 0; limb < kLimbs.size(); ++limb) {
         const bool isNeeded = !IsAskedByRig() || IsMovedByLimb(part, kLimbs[limb]);
-        if (isNeeded && !master.ik.ikObjectValidity[limb].InInterval(t)) UpdateIKObjectKeys(master, kLimbs[limb], t);
+        if (isNeeded && !master.ik.ikObjectValidity[limb].InInterval(t))
+            UpdateIKObjectKeys(master, kLimbs[limb], t);
     }
 }
 
-// Where many rigs play, most of what a rig needs has left the processor's caches. Evaluation and the host would wait
-// for the memory of one key and one node after another; it comes sooner when all is asked for at once.
+// Where many rigs play, most of what a rig needs has left the processor's caches. Evaluation and the host
+// would wait for the memory of one key and one node after another; it comes sooner when all is asked for at
+// once.
 void Fetch(const void* object, size_t field) {
     __builtin_prefetch(reinterpret_cast<const void*>(reinterpret_cast<uintptr_t>(object) + field));
 }
 
 // Keeps the compiler from leaving out a function that only fetches.
-void KeepFetching() { asm volatile(""); }
+void KeepFetching() {
+    asm volatile("");
+}
 
 constexpr size_t kLine = 64;
 
@@ -87,7 +94,8 @@ void FetchPosture(const SkeletonRecord& record) {
 }
 
 void FetchControllers(const RigNodes& nodes) {
-    constexpr size_t kLink = sizeof(Control) + sizeof(IKeyControl) + sizeof(ISoftSelect);  // which one it drives
+    constexpr size_t kLink =
+        sizeof(Control) + sizeof(IKeyControl) + sizeof(ISoftSelect);  // which one it drives
     const auto fetch = [](const auto& parts) {
         for (const auto& part : parts)
             for (const INode* node : part) {
@@ -157,7 +165,8 @@ void PoseRig(KavMaster& master, int t, int part, bool follows) {
     SelectPostureSource(master, t);
     if (evaluation.extraTrackContribution) ApplySubAnimsToPosture(master, t);
     evaluation.isEdited = 0;
-    evaluation.evalValid = isWhole && places.WereKnown() ? 1 : kPosedInPart;  // adding the extra tracks counts as an edit
+    evaluation.evalValid =
+        isWhole && places.WereKnown() ? 1 : kPosedInPart;  // adding the extra tracks counts as an edit
     evaluation.beingPosed = false;
 }
 

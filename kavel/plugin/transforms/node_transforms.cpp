@@ -211,7 +211,8 @@ void SetLinkWorldRotation(KavMaster& rig, const Quat& rotation, int t, int part,
                  text::SetKeyUndo);  // before the rig is posed for the edit: a pose without keys comes back
     PoseRigAt(rig, t);
     const ChangedLinksScope changedLinks;
-    if (how.setKey && part == part::Head) rig.records.record->headCurrent.headBlend = 0;  // not at its target any more
+    if (how.setKey && part == part::Head)
+        rig.records.record->headCurrent.headBlend = 0;  // not at its target any more
     SetRotationInRig(rig, part, link, t, rotation * Quat(WorldToPosture(rig)));
     if (how.setKey && !rig.records.record->figureMode)
         SetPartKey(rig, t, {.part = part, .link = link, .tells = how.tells});

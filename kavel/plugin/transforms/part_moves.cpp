@@ -81,23 +81,18 @@ class PartMove {
         if (IsDigitPartId(part)) return MoveDigit();
         if (IsChainPartId(part)) return MoveChain();
         switch (part) {
-            case part::Head:
-                return MoveHead();
-            case part::Vertical:
-                return MoveBody({0, 0, move.z}, COMVertical, move.x != 0 || move.y != 0);
-            case part::Horizontal:
-                return MoveBody({move.x, move.y, 0}, COMHorizontal, move.z != 0);
+            case part::Head: return MoveHead();
+            case part::Vertical: return MoveBody({0, 0, move.z}, COMVertical, move.x != 0 || move.y != 0);
+            case part::Horizontal: return MoveBody({move.x, move.y, 0}, COMHorizontal, move.z != 0);
             case part::Prop1:
             case part::Prop2:
-            case part::Prop3:
-                MoveProp();
-                return Result::Applied;
-            default:
-                return Result::Applied;
+            case part::Prop3: MoveProp(); return Result::Applied;
+            default: return Result::Applied;
         }
     }
 
-    // Before a hand or foot is moved that doesn't reach the place where its key plants it: else it would go back.
+    // Before a hand or foot is moved that doesn't reach the place where its key plants it: else it would go
+    // back.
     void LeavePlaceBeyondReach(LimbRecord& limb) const {
         const KeyTrack& track = *limb.keys.track;
         const int key = track.FindKeyAtOrBeforeTime(t);
@@ -106,9 +101,9 @@ class PartMove {
             limb.current.ikJoinedPivot = 0;
     }
 
-    // The hand or foot goes along with the move, and the elbow or knee turns with the limb. A hand turns with its
-    // forearm, unless it is held or an extra track moves it: then it stays turned as it is, like a foot. A horse
-    // link that is moved gets there itself, and points on as far as the leg's new bend lets it.
+    // The hand or foot goes along with the move, and the elbow or knee turns with the limb. A hand turns with
+    // its forearm, unless it is held or an extra track moves it: then it stays turned as it is, like a foot.
+    // A horse link that is moved gets there itself, and points on as far as the leg's new bend lets it.
     void MoveLimbEnd(LimbRecord& limb) {
         LimbKeyRecord& pose = limb.current;
         const Matrix hand = limb.hand.worldMatrix;
@@ -119,8 +114,7 @@ class PartMove {
         const Vec goal = former + step, horseLink = pose.endPosition - former;
         pose.pole = RotateByArc(goal, former, pose.pole);
         pose.endPosition = goal;
-        if (movesHorseLink)
-            pose.endPosition += MakePerpendicular(pose.pole, horseLink) * limb.linkLength[2];
+        if (movesHorseLink) pose.endPosition += MakePerpendicular(pose.pole, horseLink) * limb.linkLength[2];
         SolveLimbIK(limb);
         if (!IsLegLimb(limb)) TurnHandBack(limb, hand, master.evaluation.beingPosed ? 1 : pose.ikBlend);
         UpdateTarget(limb);
@@ -164,22 +158,15 @@ class PartMove {
         HoldWhereItIs(record, limb);
         LeavePlaceBeyondReach(limb);
         switch (GetPartLinkRole(record, part, link)) {
-            case UpperLink:
-                resizes ? MoveJoint(limb, 1) : SwingLimb(limb);
-                break;
-            case LowerLink:
-                resizes ? MoveJoint(limb, 2) : MoveLimbEnd(limb);
-                break;
+            case UpperLink: resizes ? MoveJoint(limb, 1) : SwingLimb(limb); break;
+            case LowerLink: resizes ? MoveJoint(limb, 2) : MoveLimbEnd(limb); break;
             case EndLink:
-            case HorseLink:
-                MoveLimbEnd(limb);
-                break;
+            case HorseLink: MoveLimbEnd(limb); break;
             case ClavicleLink:
                 if (!inFigure) return Result::Refused;
                 MoveClavicle(limb);
                 break;
-            default:
-                break;
+            default: break;
         }
         UpdateTarget(limb);
         return Result::Applied;
@@ -224,8 +211,8 @@ class PartMove {
         UpdateClavicleMatrices(record);
     }
 
-    // A hand turns with its forearm, so that a finger comes to its place in several moves: the whole way, then shares
-    // of what it misses.
+    // A hand turns with its forearm, so that a finger comes to its place in several moves: the whole way,
+    // then shares of what it misses.
     void BringThere(LimbRecord& limb) {
         constexpr int MOST_MOVES = 16;
         constexpr float SHARE = 0.6f, THERE = 0.00001f;  // of the way, and of the limb's length

@@ -10,8 +10,8 @@ namespace kavel {
 class KavMaster;
 struct SkeletonRecord;
 
-// Which link brings a node to a place. A forearm or calf that is dragged takes the hand or foot along; the place of its
-// node is the elbow or knee, which goes with the link above.
+// Which link brings a node to a place. A forearm or calf that is dragged takes the hand or foot along; the
+// place of its node is the elbow or knee, which goes with the link above.
 int GetLinkToPlace(const SkeletonRecord& record, int part, int link);
 
 // False when nothing moves.

@@ -63,18 +63,14 @@ class PartTurn {
         if (IsDigitPartId(part)) return TurnDigit();
         if (IsChainPartId(part)) return TurnChain();
         switch (part) {
-            case part::Head:
-                return TurnNode();
-            case part::Pelvis:
-                TurnNode();
-                return BalanceEditedBody(record, part, t);
+            case part::Head: return TurnNode();
+            case part::Pelvis: TurnNode(); return BalanceEditedBody(record, part, t);
             case part::Prop1:
             case part::Prop2:
             case part::Prop3:
                 ComputePropFromParents(record, record.props[part - part::Prop1].current);
                 return TurnNode();
-            default:
-                return;
+            default: return;
         }
     }
 
@@ -118,12 +114,8 @@ class PartTurn {
         ShowEditOfLimb(master, part);
         HoldWhereItIs(record, limb);
         switch (GetPartLinkRole(record, part, link)) {
-            case UpperLink:
-                TurnNode();
-                break;
-            case LowerLink:
-                TurnLowerLink(limb);
-                break;
+            case UpperLink: TurnNode(); break;
+            case LowerLink: TurnLowerLink(limb); break;
             case EndLink:
                 TurnNode();
                 IsLegLimb(limb) ? HoldFoot(limb) : HoldHand(limb);
@@ -132,11 +124,8 @@ class PartTurn {
                 TurnNode();
                 if (IsHeld(limb)) return PlaceLimbPivotAt(record, limb, Point(limb.current.firstPivot));
                 break;
-            case HorseLink:
-                TurnHorseLink(limb);
-                break;
-            default:
-                break;
+            case HorseLink: TurnHorseLink(limb); break;
+            default: break;
         }
         limb.current.ikTarget = limb.baseWorld * limb.current.endPosition;
     }

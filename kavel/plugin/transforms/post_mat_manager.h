@@ -28,8 +28,8 @@ class PostMatManager {
         unsigned movedLinks = 0;   // and with an extra rotation or position to apply
     };
 
-    // The count of list changes at which no extra track had anything to add, and the sizes and offsets were those
-    // stored. While the rig just plays, it stays so.
+    // The count of list changes at which no extra track had anything to add, and the sizes and offsets were
+    // those stored. While the rig just plays, it stays so.
     std::optional<unsigned> plainAt;
     // The count at which no extra track had an entry, whatever the sizes were.
     std::optional<unsigned> emptyAt;

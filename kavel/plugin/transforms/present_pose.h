@@ -34,8 +34,8 @@ struct PresentPose {
     ExtraSizes sizes;
 };
 
-// Which posture the rig shows: of what time, whether an edited one, and where it has seen what it follows. Who keeps the
-// posture itself keeps this too.
+// Which posture the rig shows: of what time, whether an edited one, and where it has seen what it follows.
+// Who keeps the posture itself keeps this too.
 class ShownState {
   public:
     explicit ShownState(const KavMaster& master);
@@ -66,8 +66,8 @@ int GetShownTime();
 // The rig's posture isn't what the keys say.
 bool ShowsEditedPose(const KavMaster& master);
 
-// For a rig that is asked for another time than the one that it was posed at last. True when it shows its pose of
-// the present time again, and needn't be posed.
+// For a rig that is asked for another time than the one that it was posed at last. True when it shows its
+// pose of the present time again, and needn't be posed.
 bool ReturnToPresentPose(KavMaster& master, int t);
 
 }  // namespace kavel

@@ -144,7 +144,8 @@ namespace {
 // While it lives, the rig shows its own motion. Afterwards flow and mix play on the new figure.
 class OwnMotion {
   public:
-    explicit OwnMotion(KavMaster& rig) : rig(rig), flows(rig.modes.motionFlowMode), mixes(rig.modes.mixerMode) {
+    explicit OwnMotion(KavMaster& rig)
+        : rig(rig), flows(rig.modes.motionFlowMode), mixes(rig.modes.mixerMode) {
         const SuspendedHold noStep;
         if (flows) ExitMotionFlowMode(rig);
         if (mixes) ExitMixerMode(rig, false);
@@ -162,8 +163,8 @@ class OwnMotion {
     const bool flows, mixes;
 };
 
-// Keys of limbs that follow objects hold places there. These grow like all else, whether the objects have grown
-// already or are about to: solved in between, the limbs would reach for places that are far away.
+// Keys of limbs that follow objects hold places there. These grow like all else, whether the objects have
+// grown already or are about to: solved in between, the limbs would reach for places that are far away.
 class GrownHolds {
   public:
     GrownHolds(KavMaster& rig, SkeletonRecord& record, float factor) {

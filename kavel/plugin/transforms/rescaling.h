@@ -10,7 +10,8 @@ void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int 
 
 float GetLowestToeHeight(KavMaster& rig);
 void RescaleFigure(KavMaster& rig, float scale, bool scaleStrides);
-void ScaleFigure(SkeletonRecord& figure, float factor);  // one without nodes, in its place about the scene's origin
+void ScaleFigure(SkeletonRecord& figure,
+                 float factor);  // one without nodes, in its place about the scene's origin
 void RescaleMotion(SkeletonRecord& motion, float factor);  // with its figure, in free form
 
 // In figure mode: a rig without footsteps stands where it did before, once its figure has changed.

@@ -24,7 +24,8 @@ ShownPose::ShownPose(KavMaster& master) : master(master), time(GetCOREInterface(
     const EvaluationState& evaluation = master.evaluation;
     if (!record || record->figureMode) return;
     const std::shared_ptr<const PresentPose>& kept = evaluation.presentPose;
-    const bool isElsewhere = kept && kept->time != evaluation.evalTime, canBeShown = kept && kept->CanBeShown();
+    const bool isElsewhere = kept && kept->time != evaluation.evalTime,
+               canBeShown = kept && kept->CanBeShown();
     if (ShowsEditedPose(master))
         edited = std::make_shared<PresentPose>(master);
     else if (isElsewhere && canBeShown && kept->time == time)

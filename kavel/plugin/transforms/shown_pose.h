@@ -9,8 +9,8 @@ namespace kavel {
 class KavMaster;
 struct PresentPose;
 
-// The rig is posed anew for who asks next. For who has posed it for a purpose of his own, and in the midst of an edit:
-// when that is whole, it is told (change_notification.h).
+// The rig is posed anew for who asks next. For who has posed it for a purpose of his own, and in the midst of
+// an edit: when that is whole, it is told (change_notification.h).
 void ForgetPose(KavMaster& rig);
 // The same when the keys, or what the rig follows, say another pose. An edited one stays.
 void ForgetPoseOfKeys(KavMaster& rig);
@@ -29,12 +29,12 @@ class ShownPose {
   private:
     KavMaster& master;
     int time;
-    std::shared_ptr<const PresentPose> edited;  // null: the keys say it
+    std::shared_ptr<const PresentPose> edited;       // null: the keys say it
     std::shared_ptr<const PresentPose> presentPose;  // else, or with other extra tracks
 };
 
-// For who samples a rig's motion. All rigs are posed by their keys alone as long as this lives: the sampled one may
-// hang from others, hold on to them or be measured from them.
+// For who samples a rig's motion. All rigs are posed by their keys alone as long as this lives: the sampled
+// one may hang from others, hold on to them or be measured from them.
 class MotionByKeys {
   public:
     explicit MotionByKeys(KavMaster& sampled);

@@ -124,8 +124,7 @@ bool Solve(KavMaster& master, int part, int link, int t, Request& request, int m
             else
                 SetLinkSize(*master.records.record, part, link, t, request, true, &master);
             return true;
-        default:
-            return false;
+        default: return false;
     }
 }
 

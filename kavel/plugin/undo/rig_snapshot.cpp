@@ -129,7 +129,8 @@ LayersCopy::~LayersCopy() {
 
 void LayersCopy::PoseLayersOf(SkeletonRecord& record) const {
     SkeletonRecord* layer = &GetBaseLayer(record);
-    for (const SkeletonRecord* copy = base.get(); copy && layer; copy = copy->layerAbove, layer = layer->layerAbove) {
+    for (const SkeletonRecord* copy = base.get(); copy && layer;
+         copy = copy->layerAbove, layer = layer->layerAbove) {
         const int inPlace = layer->inPlace, kind = layer->inPlaceKind;  // only how it is shown
         CopyPostureOfSameFigure(*layer, *copy, true);
         layer->inPlace = inPlace;
@@ -243,9 +244,11 @@ void RigSnapshot::RestorePoseTo(KavMaster& master) const {
     }
     master.evaluation.presentPose = presentPose;
     const std::vector<int*> places = ListSwitches(master);
-    for (int* value : {&master.evaluation.evalTime, &master.evaluation.isEdited, &master.evaluation.evalValid})
+    for (int* value :
+         {&master.evaluation.evalTime, &master.evaluation.isEdited, &master.evaluation.evalValid})
         *value = switches[size_t(std::find(places.begin(), places.end(), value) - places.begin())];
-    // Clips and extra tracks have undo records of their own, which may have run before this snapshot was taken.
+    // Clips and extra tracks have undo records of their own, which may have run before this snapshot was
+    // taken.
     const bool showsOthers = IsDrivenByMotionFlow(master) || master.modes.mixerMode || HasExtraTracks(master);
     if (showsOthers && !presentPose && !ShowsEditedPose(master)) ForgetPose(master);
     // The option is no part of undo: the pose and the sizes may have extra tracks in them that are off now.

@@ -92,7 +92,8 @@ struct RigSnapshot {
     int mixerMode;
     std::shared_ptr<const SkeletonRecord> ownMotion;
     std::shared_ptr<const PresentPose> presentPose;
-    // The option of all rigs is no part of the state, but the pose and the records' sizes may have them in it.
+    // The option of all rigs is no part of the state, but the pose and the records' sizes may have them in
+    // it.
     int withExtraTracks;
     int hasExtraSizes;
     std::vector<int> switches;  // as ListSwitches names them

@@ -202,8 +202,8 @@ void FinishRestoring() {
 void AddRestoredRig(RestoredRig rig) {
     std::vector<RestoredRig>& rigs = RestoredRigs();
     if (rigs.empty()) theHold.WhenRestored(FinishRestoring);
-    const auto known =
-        std::find_if(rigs.begin(), rigs.end(), [&](const auto& other) { return other.Master() == rig.Master(); });
+    const auto known = std::find_if(rigs.begin(), rigs.end(),
+                                    [&](const auto& other) { return other.Master() == rig.Master(); });
     if (known == rigs.end()) return rigs.push_back(std::move(rig));
     known->state = rig.state;
     known->flags |= rig.flags;
@@ -211,8 +211,10 @@ void AddRestoredRig(RestoredRig rig) {
 
 }  // namespace
 
-// How the rig is shown is no edit. It stays so, unless the step itself has changed it, as a loaded motion does.
-static void RestoreRig(KavMaster& rig, const RigSnapshot& state, const NodeSnapshot& nodes, const NodeSnapshot* left) {
+// How the rig is shown is no edit. It stays so, unless the step itself has changed it, as a loaded motion
+// does.
+static void RestoreRig(KavMaster& rig, const RigSnapshot& state, const NodeSnapshot& nodes,
+                       const NodeSnapshot* left) {
     const ShownSnapshot shown(rig);
     state.RestoreTo(rig);
     nodes.RestoreTo(rig);

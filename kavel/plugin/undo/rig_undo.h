@@ -93,8 +93,8 @@ class OneStep {
 // Undo: a record of the whole rig, once for each hold, before anything is changed. The flags are those of
 // rig_undo.h.
 void SaveUndo(KavMaster& rig, unsigned flags);
-// The keys of rigs that hold on to this one are solved anew when its motion has changed, maybe after the step. What
-// changes the motion without a record of the rig itself puts theirs.
+// The keys of rigs that hold on to this one are solved anew when its motion has changed, maybe after the
+// step. What changes the motion without a record of the rig itself puts theirs.
 void SaveUndoOfHoldingRigs(KavMaster& rig);
 // Takes a refused edit back, to the start of the hold, or to where its cloned keys were made. False
 // without a record; the rig then stays as it is.

@@ -44,14 +44,10 @@ INode* PositionReference(KavSlaveControl& track) {
 std::unique_ptr<OurBaseAnalysis> MakeAnalysis(KavSlaveControl& track) {
     const AnalyseOptions& options = analyseOptions;
     switch (options.type) {
-        case ANALYSE_SPIKES:
-            return std::make_unique<SpikeDetector>(options.spikeDeviation);
-        case ANALYSE_KNEE_EXTENSION:
-            return std::make_unique<KneeExtensionDetector>(options.kneeExtension);
-        case ANALYSE_KNEE_WOBBLE:
-            return std::make_unique<KneeWobbleDetector>(options.kneeWobble);
-        default:
-            break;
+        case ANALYSE_SPIKES: return std::make_unique<SpikeDetector>(options.spikeDeviation);
+        case ANALYSE_KNEE_EXTENSION: return std::make_unique<KneeExtensionDetector>(options.kneeExtension);
+        case ANALYSE_KNEE_WOBBLE: return std::make_unique<KneeWobbleDetector>(options.kneeWobble);
+        default: break;
     }
     INode* own = track.GetNode();
     INode* reference = options.noise.angular ? (own ? own->Parent() : nullptr) : PositionReference(track);
@@ -114,22 +110,17 @@ void OnCommand(HWND page, int control, int notification) {
             SwitchAccelerators(notification, LBN_SETFOCUS, LBN_KILLFOCUS);
             break;
         }
-        case Analyse:
-            RunAnalysis(false);
-            break;
+        case Analyse: RunAnalysis(false); break;
         case LoadMarks:
             LoadAnalysisFileDialog(CollectControllersOfRigs());
             ShowMarks();
             break;
-        case SaveMarks:
-            SaveListedMarks();
-            break;
+        case SaveMarks: SaveListedMarks(); break;
         case ClearMarks:
             ClearAllAnalysisResults();
             ShowMarks();
             break;
-        default:
-            break;
+        default: break;
     }
 }
 

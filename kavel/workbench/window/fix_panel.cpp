@@ -87,14 +87,9 @@ void OnCommand(HWND page, int control, int notification) {
             if (notification == CBN_CLOSEUP) LayoutWorkbenchPanels();
             SwitchAccelerators(notification, CBN_SETFOCUS, CBN_KILLFOCUS);
             break;
-        case FixSelected:
-            RunFix(true);
-            break;
-        case FixAll:
-            RunFix(false);
-            break;
-        default:
-            break;
+        case FixSelected: RunFix(true); break;
+        case FixAll: RunFix(false); break;
+        default: break;
     }
 }
 

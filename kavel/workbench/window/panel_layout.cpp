@@ -86,28 +86,17 @@ void ScrollWorkbenchPanels(int command, int thumb) {
     constexpr int kPage = 10;
     const int paged = scrollPosition + (command == SB_PAGEUP ? -kPage : kPage);
     switch (command) {
-        case SB_LINEUP:
-            --scrollPosition;
-            break;
-        case SB_LINEDOWN:
-            ++scrollPosition;
-            break;
+        case SB_LINEUP: --scrollPosition; break;
+        case SB_LINEDOWN: ++scrollPosition; break;
         case SB_PAGEUP:
         case SB_PAGEDOWN:
             if (paged >= 0 && paged <= kFullHeight) scrollPosition = paged;
             break;
         case SB_THUMBPOSITION:
-        case SB_THUMBTRACK:
-            scrollPosition = thumb;
-            break;
-        case SB_TOP:
-            scrollPosition = 0;
-            break;
-        case SB_BOTTOM:
-            scrollPosition = kFullHeight;
-            break;
-        default:
-            return;
+        case SB_THUMBTRACK: scrollPosition = thumb; break;
+        case SB_TOP: scrollPosition = 0; break;
+        case SB_BOTTOM: scrollPosition = kFullHeight; break;
+        default: return;
     }
     scrollPosition = std::clamp(scrollPosition, 0, kFullHeight);
     const HWND bar = GetDlgItem(workbenchWindow.window, workbench_window::ScrollBar);

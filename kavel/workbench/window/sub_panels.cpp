@@ -104,8 +104,7 @@ std::vector<PanelField> FieldsOf(const SubPanel& panel) {
                      0.01, 360, &filter.COMTolerance},
                     {key_reduction_panel::BodyFramesBetweenSpinner,
                      key_reduction_panel::BodyFramesBetweenEdit, 1, 1, 999, &filter.COMKeySpacing}};
-        default:
-            return {};
+        default: return {};
     }
 }
 

@@ -137,15 +137,12 @@ void OnCommand(HWND page, int control, int notification) {
             trackListOptions.indentsByHierarchy = isChecked();
             FillTrackList();
             break;
-        case SelectsSubtrees:
-            trackListOptions.selectsSubtrees = isChecked();
-            break;
+        case SelectsSubtrees: trackListOptions.selectsSubtrees = isChecked(); break;
         case FollowsScene:
             trackListOptions.followsScene = isChecked();
             FollowSceneSelection();
             break;
-        default:
-            break;
+        default: break;
     }
 }
 

@@ -149,39 +149,17 @@ void OnList(HWND toolbar, int id, int notification) {
 
 void OnCommand(HWND toolbar, int id, int notification) {
     switch (id) {
-        case World:
-            SetPositionSpaceWorld();
-            break;
-        case RigRoot:
-            SetPositionSpaceRigRoot();
-            break;
-        case ThisNode:
-            SetPositionSpaceNode(curveDisplay.ReferenceNode());
-            break;
-        case PickNode:
-            PickReferenceNode();
-            break;
-        case ShowX:
-            ToggleShowX();
-            break;
-        case ShowY:
-            ToggleShowY();
-            break;
-        case ShowZ:
-            ToggleShowZ();
-            break;
-        case WithinHalfTurn:
-            ToggleLimit180();
-            break;
-        case DrawDuringMove:
-            ToggleDrawDuringMove();
-            break;
-        case LayerEdit:
-            ToggleLayerEdit();
-            break;
-        case ExtraTracks:
-            SwitchExtraTracks();
-            break;
+        case World: SetPositionSpaceWorld(); break;
+        case RigRoot: SetPositionSpaceRigRoot(); break;
+        case ThisNode: SetPositionSpaceNode(curveDisplay.ReferenceNode()); break;
+        case PickNode: PickReferenceNode(); break;
+        case ShowX: ToggleShowX(); break;
+        case ShowY: ToggleShowY(); break;
+        case ShowZ: ToggleShowZ(); break;
+        case WithinHalfTurn: ToggleLimit180(); break;
+        case DrawDuringMove: ToggleDrawDuringMove(); break;
+        case LayerEdit: ToggleLayerEdit(); break;
+        case ExtraTracks: SwitchExtraTracks(); break;
         case Panels:
             workbenchWindow.panelsHidden = !workbenchWindow.panelsHidden;
             LayoutWorkbenchPanels();
@@ -191,11 +169,8 @@ void OnCommand(HWND toolbar, int id, int notification) {
             LayoutWorkbenchPanels();
             break;
         case KindList:
-        case OrderList:
-            OnList(toolbar, id, notification);
-            break;
-        default:
-            break;
+        case OrderList: OnList(toolbar, id, notification); break;
+        default: break;
     }
 }
 

@@ -179,15 +179,9 @@ LRESULT WorkbenchWindowProc(HWND window, unsigned message, WPARAM wParam, LPARAM
     Interface* host = GetCOREInterface();
     const bool isEmbedded = !workbenchWindow.floating;
     switch (message) {
-        case WM_INITDIALOG:
-            InitWorkbenchWindow(window);
-            return 1;
-        case REFRESH_PANEL:
-            AnswerPanelRefresh();
-            return 1;
-        case WM_DESTROY:
-            OnWorkbenchDestroyed(window);
-            return 0;
+        case WM_INITDIALOG: InitWorkbenchWindow(window); return 1;
+        case REFRESH_PANEL: AnswerPanelRefresh(); return 1;
+        case WM_DESTROY: OnWorkbenchDestroyed(window); return 0;
         case WM_SIZE:
             workbenchWindow.minimised = wParam == SIZE_MINIMIZED;
             LayoutWorkbenchPanels();
@@ -198,9 +192,7 @@ LRESULT WorkbenchWindowProc(HWND window, unsigned message, WPARAM wParam, LPARAM
         case WM_SYSCOMMAND:
             if (wParam != SC_CLOSE) return 0;
             [[fallthrough]];
-        case WM_CLOSE:
-            DestroyWindow(window);
-            return 1;
+        case WM_CLOSE: DestroyWindow(window); return 1;
         case WM_NOTIFY: {
             const auto* header = reinterpret_cast<const NMHDR*>(lParam);
             if (header->idFrom != workbench_window::Tabs || header->code != TCN_SELCHANGE) return 0;
@@ -208,14 +200,11 @@ LRESULT WorkbenchWindowProc(HWND window, unsigned message, WPARAM wParam, LPARAM
             LayoutWorkbenchPanels();
             return 0;
         }
-        case WM_VSCROLL:
-            ScrollWorkbenchPanels(LOWORD(wParam), HIWORD(wParam));
-            return 0;
+        case WM_VSCROLL: ScrollWorkbenchPanels(LOWORD(wParam), HIWORD(wParam)); return 0;
         case WM_RBUTTONDOWN:
             if (isEmbedded) host->ShowViewMenu(window, {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)});
             return 0;
-        default:
-            return 0;
+        default: return 0;
     }
 }
 

@@ -105,21 +105,11 @@ float Expr::Evaluate(float value) const {
         stack.pop_back();
         double& left = stack.back();
         switch (step.operation) {
-            case '+':
-                left += right;
-                break;
-            case '-':
-                left -= right;
-                break;
-            case '*':
-                left *= right;
-                break;
-            case '/':
-                left /= right;
-                break;
-            case '^':
-                left = std::pow(left, right);
-                break;
+            case '+': left += right; break;
+            case '-': left -= right; break;
+            case '*': left *= right; break;
+            case '/': left /= right; break;
+            case '^': left = std::pow(left, right); break;
         }
     }
     float result = stack.empty() ? 0 : static_cast<float>(stack.back());

@@ -6,7 +6,8 @@
 #include "platform/host/base/euler.h"
 
 Matrix3::Matrix3(const Point3& x, const Point3& y, const Point3& z, const Point3& translation)
-    : m{{x.x, x.y, x.z}, {y.x, y.y, y.z}, {z.x, z.y, z.z}, {translation.x, translation.y, translation.z}}, flags(0) {}
+    : m{{x.x, x.y, x.z}, {y.x, y.y, y.z}, {z.x, z.y, z.z}, {translation.x, translation.y, translation.z}},
+      flags(0) {}
 
 Matrix3 Matrix3::Zero() {
     return Matrix3(Point3(), Point3(), Point3(), Point3());

@@ -49,15 +49,15 @@ enum : unsigned long {
 enum : unsigned {
     KEYS_SELECTED = 1,  // deleting and mapping: the selected keys
     KEYS_ALL = 2,
-    KEYS_SLIDE_OTHERS = 4,  // MapKeys: unselected keys move on with the last mapped one
+    KEYS_SLIDE_OTHERS = 4,   // MapKeys: unselected keys move on with the last mapped one
     KEYS_LAST_TO_FIRST = 8,  // MapKeys
-    KEYS_RANGE_TOO = 64,  // MapKeys
+    KEYS_RANGE_TOO = 64,     // MapKeys
 
     SELECT_ON = 1,  // SelectKeys
     SELECT_OFF = 2,
     SELECT_CLEAR_FIRST = 4,
 
-    ADD_SELECT_ONLY = 1,  // AddNewKey: the new key becomes the only selected one
+    ADD_SELECT_ONLY = 1,   // AddNewKey: the new key becomes the only selected one
     ADD_INTERPOLATED = 2,  // AddNewKey: it takes the track's value at that time
 
     KEY_TIME_BEFORE = 1,  // NextKeyTime
@@ -70,14 +70,16 @@ enum : unsigned {
     EDIT_RANGE_FOLLOW_KEYS = 1,
 };
 
-// First words of every key record. Bit 0 of flags: selected; bits 7 to 9 and 10 to 12: in- and out-tangent type.
+// First words of every key record. Bit 0 of flags: selected; bits 7 to 9 and 10 to 12: in- and out-tangent
+// type.
 struct KeyRecord {
     enum : unsigned { SELECTED = 1 };
     int time = 0;
     unsigned flags = 0;
 };
 
-// Whole keys by index. The caller gives KeySize() bytes for a record, may shift its time and append it elsewhere.
+// Whole keys by index. The caller gives KeySize() bytes for a record, may shift its time and append it
+// elsewhere.
 class IKeyControl {
   public:
     enum : unsigned { TRACK_NOT_KEYABLE = 0x200 };
@@ -115,11 +117,12 @@ class Control : public ReferenceTarget, public TrackRequests, public CurveReques
     // plug-in's controller, which may follow other nodes unasked, keeps false.
     virtual bool AnnouncesChanges() { return false; }
 
-    // Value. What it is depends on the super class; a transform controller finds the parent's world matrix in it and
-    // leaves the node's. A null value is legal.
+    // Value. What it is depends on the super class; a transform controller finds the parent's world matrix in
+    // it and leaves the node's. A null value is legal.
     virtual void GetValue(int t, void* value, Interval& valid, int method) {}
-    // For a transform controller that gives its node a place without asking where the parent is: the node's world
-    // matrix at t alone. It spares the host all nodes above. False, and nothing done, if the parent matters.
+    // For a transform controller that gives its node a place without asking where the parent is: the node's
+    // world matrix at t alone. It spares the host all nodes above. False, and nothing done, if the parent
+    // matters.
     virtual bool GetPlaceAlone(int t, INode* node, Matrix3& world) { return false; }
     virtual void SetValue(int t, void* value, int commit = 1, int method = METHOD_ABSOLUTE) {}
 
@@ -132,7 +135,8 @@ class Control : public ReferenceTarget, public TrackRequests, public CurveReques
     virtual bool SetScalePart(Control* part) { return false; }
 
     // The node was linked elsewhere. 1 = dealt with; host controllers keep the node's place in the world.
-    virtual int ParentChanged(int t, const Matrix3& oldParent, const Matrix3& newParent, const Matrix3& node) {
+    virtual int ParentChanged(int t, const Matrix3& oldParent, const Matrix3& newParent,
+                              const Matrix3& node) {
         return 0;
     }
     virtual unsigned InheritanceFlags() { return 0x1FF; }
@@ -189,7 +193,8 @@ class Control : public ReferenceTarget, public TrackRequests, public CurveReques
 
     // Viewports: called for every node drawn.
     virtual int Display(int t, INode* node, ViewExp* view, unsigned flags) { return 0; }
-    virtual int HitTest(int t, INode* node, int type, int crossing, unsigned flags, IPoint2* point, ViewExp* view) {
+    virtual int HitTest(int t, INode* node, int type, int crossing, unsigned flags, IPoint2* point,
+                        ViewExp* view) {
         return 0;
     }
     virtual void GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) {}
@@ -238,8 +243,8 @@ class ILayerControl {
     ~ILayerControl() = default;
 };
 
-// A track driven by a mixer (INTERFACE_MIX_SLAVE). Loaded host animation goes into the controller given here, or
-// into the slave itself when there is none. The slave stays.
+// A track driven by a mixer (INTERFACE_MIX_SLAVE). Loaded host animation goes into the controller given here,
+// or into the slave itself when there is none. The slave stays.
 class IMixSlave {
   public:
     virtual Control* GetProxyControl() = 0;

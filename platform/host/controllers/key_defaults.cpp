@@ -22,4 +22,6 @@ void GetDefaultTangentTypes(int* in, int* out) {
     if (out) *out = defaultTangents.out;
 }
 
-void SetDefaultTangentTypes(int in, int out) { defaultTangents = {in, out}; }
+void SetDefaultTangentTypes(int in, int out) {
+    defaultTangents = {in, out};
+}

@@ -66,11 +66,15 @@ void ApplyRotation(const KeyedValue& value, Matrix3& place) {
     if (q != Quat()) PreRotateMatrix(place, q);
 }
 
-KeyedValue CheckedRotation(const KeyedValue& stored) { return KeyedValue(Unit(stored.As<Quat>())); }
+KeyedValue CheckedRotation(const KeyedValue& stored) {
+    return KeyedValue(Unit(stored.As<Quat>()));
+}
 
 // --- Scales
 
-bool IsUniform(const Point3& factors) { return factors.x == factors.y && factors.y == factors.z; }
+bool IsUniform(const Point3& factors) {
+    return factors.x == factors.y && factors.y == factors.z;
+}
 
 KeyedValue BetweenScales(const KeyedValue& a, const KeyedValue& b, float u) {
     ScaleValue from = a.As<ScaleValue>(), to = b.As<ScaleValue>();
@@ -110,32 +114,61 @@ KeyedValue CheckedScale(const KeyedValue& stored) {
 constexpr uint32_t HOST_TRACKS = 0x7461764F;  // first word of the class ids
 
 const TrackKind& FloatKind() {
-    static const TrackKind kind{"Bezier Float", SUPER_CLASS_FLOAT, Class_ID(HOST_TRACKS, 1), 1, KeyedValue(0.0f),
-                                Between<float>, Added<float>, Shifted<float>, NoPlace, Finite<float>};
+    static const TrackKind kind{
+        "Bezier Float", SUPER_CLASS_FLOAT, Class_ID(HOST_TRACKS, 1), 1,       KeyedValue(0.0f),
+        Between<float>, Added<float>,      Shifted<float>,           NoPlace, Finite<float>};
     return kind;
 }
 const TrackKind& PositionKind() {
-    static const TrackKind kind{"Bezier Position", SUPER_CLASS_POSITION, Class_ID(HOST_TRACKS, 2), 3,
-                                KeyedValue(Point3()), Between<Point3>, Added<Point3>, Shifted<Point3>,
-                                ApplyPosition, Finite<Point3>};
+    static const TrackKind kind{"Bezier Position",
+                                SUPER_CLASS_POSITION,
+                                Class_ID(HOST_TRACKS, 2),
+                                3,
+                                KeyedValue(Point3()),
+                                Between<Point3>,
+                                Added<Point3>,
+                                Shifted<Point3>,
+                                ApplyPosition,
+                                Finite<Point3>};
     return kind;
 }
 const TrackKind& RotationKind() {
-    static const TrackKind kind{"Bezier Rotation", SUPER_CLASS_ROTATION, Class_ID(HOST_TRACKS, 3), 4,
-                                KeyedValue(Quat()), BetweenRotations, Turned, ShiftedRotation, ApplyRotation,
+    static const TrackKind kind{"Bezier Rotation",
+                                SUPER_CLASS_ROTATION,
+                                Class_ID(HOST_TRACKS, 3),
+                                4,
+                                KeyedValue(Quat()),
+                                BetweenRotations,
+                                Turned,
+                                ShiftedRotation,
+                                ApplyRotation,
                                 CheckedRotation};
     return kind;
 }
 const TrackKind& ScaleKind() {
-    static const TrackKind kind{"Bezier Scale", SUPER_CLASS_SCALE, Class_ID(HOST_TRACKS, 4), 7,
-                                KeyedValue(ScaleValue()), BetweenScales, Scaled, ShiftedScale, ApplyScale,
+    static const TrackKind kind{"Bezier Scale",
+                                SUPER_CLASS_SCALE,
+                                Class_ID(HOST_TRACKS, 4),
+                                7,
+                                KeyedValue(ScaleValue()),
+                                BetweenScales,
+                                Scaled,
+                                ShiftedScale,
+                                ApplyScale,
                                 CheckedScale};
     return kind;
 }
 const TrackKind& Point3Kind() {
-    static const TrackKind kind{"Bezier Point3", SUPER_CLASS_POINT3, Class_ID(HOST_TRACKS, 5), 3,
-                                KeyedValue(Point3()), Between<Point3>, Added<Point3>, Shifted<Point3>,
-                                ApplyPosition, Finite<Point3>};
+    static const TrackKind kind{"Bezier Point3",
+                                SUPER_CLASS_POINT3,
+                                Class_ID(HOST_TRACKS, 5),
+                                3,
+                                KeyedValue(Point3()),
+                                Between<Point3>,
+                                Added<Point3>,
+                                Shifted<Point3>,
+                                ApplyPosition,
+                                Finite<Point3>};
     return kind;
 }
 
@@ -145,12 +178,13 @@ ReferenceTarget* Make() {
 }
 
 HostClassDesc floatClass(FloatKind().name, FloatKind().superClass, FloatKind().id, Make<FloatKind>, true);
-HostClassDesc positionClass(PositionKind().name, PositionKind().superClass, PositionKind().id, Make<PositionKind>,
-                            true);
-HostClassDesc rotationClass(RotationKind().name, RotationKind().superClass, RotationKind().id, Make<RotationKind>,
-                            true);
+HostClassDesc positionClass(PositionKind().name, PositionKind().superClass, PositionKind().id,
+                            Make<PositionKind>, true);
+HostClassDesc rotationClass(RotationKind().name, RotationKind().superClass, RotationKind().id,
+                            Make<RotationKind>, true);
 HostClassDesc scaleClass(ScaleKind().name, ScaleKind().superClass, ScaleKind().id, Make<ScaleKind>, true);
-HostClassDesc point3Class(Point3Kind().name, Point3Kind().superClass, Point3Kind().id, Make<Point3Kind>, true);
+HostClassDesc point3Class(Point3Kind().name, Point3Kind().superClass, Point3Kind().id, Make<Point3Kind>,
+                          true);
 
 }  // namespace
 
@@ -165,8 +199,18 @@ ScaleValue Combined(const ScaleValue& a, const ScaleValue& b) {
     return ScaleValue(parts.k * parts.f, parts.u);
 }
 
-Control* CreateInterpPosition() { return new KeyedTrack(PositionKind()); }
-Control* CreateInterpRotation() { return new KeyedTrack(RotationKind()); }
-Control* CreateInterpScale() { return new KeyedTrack(ScaleKind()); }
-Control* CreateInterpFloat() { return new KeyedTrack(FloatKind()); }
-Control* CreateInterpPoint3() { return new KeyedTrack(Point3Kind()); }
+Control* CreateInterpPosition() {
+    return new KeyedTrack(PositionKind());
+}
+Control* CreateInterpRotation() {
+    return new KeyedTrack(RotationKind());
+}
+Control* CreateInterpScale() {
+    return new KeyedTrack(ScaleKind());
+}
+Control* CreateInterpFloat() {
+    return new KeyedTrack(FloatKind());
+}
+Control* CreateInterpPoint3() {
+    return new KeyedTrack(Point3Kind());
+}

@@ -1,7 +1,7 @@
 // The host's own controllers: keyed tracks, linear between keys, and the transform controller made of them.
 //
-// With animate on, setting a value makes or changes the key at that time. With animate off it changes the constant;
-// a track that has keys moves them all, so that the value at that time is the one set.
+// With animate on, setting a value makes or changes the key at that time. With animate off it changes the
+// constant; a track that has keys moves them all, so that the value at that time is the one set.
 #pragma once
 
 class Control;

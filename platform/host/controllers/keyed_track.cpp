@@ -58,12 +58,14 @@ void KeyedTrack::Changed() {
 // --- Value
 
 std::vector<KeyedTrack::Key>::iterator KeyedTrack::FirstFrom(int t) {
-    return std::lower_bound(keys_.begin(), keys_.end(), t, [](const Key& key, int t) { return key.time < t; });
+    return std::lower_bound(keys_.begin(), keys_.end(), t,
+                            [](const Key& key, int t) { return key.time < t; });
 }
 
 KeyedValue KeyedTrack::Evaluate(int t) const {
     if (keys_.empty()) return constant_;
-    auto after = std::upper_bound(keys_.begin(), keys_.end(), t, [](int t, const Key& key) { return t < key.time; });
+    auto after =
+        std::upper_bound(keys_.begin(), keys_.end(), t, [](int t, const Key& key) { return t < key.time; });
     if (after == keys_.begin()) return after->value;
     auto before = after - 1;
     if (after == keys_.end() || before->time == t) return before->value;
@@ -118,7 +120,9 @@ void KeyedTrack::Rewrite(int t, const Change& change) {
     Changed();
 }
 
-void KeyedTrack::KeepValueWithoutKeys() { constant_ = Evaluate(GetCOREInterface()->GetTime()); }
+void KeyedTrack::KeepValueWithoutKeys() {
+    constant_ = Evaluate(GetCOREInterface()->GetTime());
+}
 
 void KeyedTrack::RescaleWorldUnits(float factor) {
     if (kind_.superClass != SUPER_CLASS_POSITION) return;

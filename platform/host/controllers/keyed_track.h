@@ -1,5 +1,5 @@
-// A track of keys: the host's controller for one value of any kind. Linear between keys (rotations take the shorter
-// way), constant before the first and after the last.
+// A track of keys: the host's controller for one value of any kind. Linear between keys (rotations take the
+// shorter way), constant before the first and after the last.
 #pragma once
 
 #include <array>
@@ -44,11 +44,11 @@ struct TrackKind {
     // A key of a track that moves as a whole, so that what was from becomes to.
     KeyedValue (*shifted)(const KeyedValue& key, const KeyedValue& from, const KeyedValue& to);
     void (*apply)(const KeyedValue& value, Matrix3& place);  // place = value x place
-    KeyedValue (*checked)(const KeyedValue& stored);  // what a file gave, made usable
+    KeyedValue (*checked)(const KeyedValue& stored);         // what a file gave, made usable
 };
 
-// A controller whose value can be told anew for all times: change(t, value) gives the constant, where t stands in for
-// its time, and every key.
+// A controller whose value can be told anew for all times: change(t, value) gives the constant, where t
+// stands in for its time, and every key.
 class RewritableValue {
   public:
     using Change = std::function<KeyedValue(int t, const KeyedValue& value)>;
@@ -124,8 +124,8 @@ class KeyedTrack : public Control, public IKeyControl, public ISoftSelect, publi
     void PasteTrackRange(TrackClipObject* clip, Interval range, unsigned flags) override;
 
     // Its row in the track view.
-    int PaintTrack(ParamDimension* dimension, HDC dc, const RECT& track, const RECT& paint, float zoom, int scroll,
-                   unsigned flags) override;
+    int PaintTrack(ParamDimension* dimension, HDC dc, const RECT& track, const RECT& paint, float zoom,
+                   int scroll, unsigned flags) override;
     int HitTrack(TrackHitTab& hits, const RECT& hit, const RECT& track, float zoom, int scroll,
                  unsigned flags) override;
 
@@ -155,16 +155,16 @@ class KeyedTrack : public Control, public IKeyControl, public ISoftSelect, publi
     bool Has(int i) const { return i >= 0 && i < static_cast<int>(keys_.size()); }
     bool MayKey() const { return !(trackFlags_ & TRACK_NOT_KEYABLE); }
     std::vector<Key>::iterator FirstFrom(int t);  // the first key at or after t
-    Key& KeyAt(int t);  // made with the track's value there when missing
-    void Record();  // puts an undo record, once in a hold
+    Key& KeyAt(int t);                            // made with the track's value there when missing
+    void Record();                                // puts an undo record, once in a hold
     void Changed();
     void KeepValueWithoutKeys();  // before the last key goes
-    void SortAndMerge();  // of two keys at one time the selected one stays
+    void SortAndMerge();          // of two keys at one time the selected one stays
     template <class Move>
     void Retime(Move move);  // move(key): its new time
 
     const TrackKind& kind_;
-    KeyedValue constant_;  // the value as long as there are no keys
+    KeyedValue constant_;    // the value as long as there are no keys
     std::vector<Key> keys_;  // by time
     unsigned trackFlags_ = 0;
     int flagged_ = -1;

@@ -14,14 +14,19 @@ struct TrackKeyRecord : KeyRecord {
     KeyedValue value;
 };
 
-int ToTime(double t) { return static_cast<int>(std::clamp<double>(std::trunc(t), EarliestTime, LatestTime)); }
+int ToTime(double t) {
+    return static_cast<int>(std::clamp<double>(std::trunc(t), EarliestTime, LatestTime));
+}
 
 }  // namespace
 
 class KeyedTrack::Clip : public TrackClipObject {
   public:
     Clip(KeyedTrack& track, Interval range)
-        : TrackClipObject(range), superClass(track.SuperClassID()), id(track.ClassID()), constant(track.constant_) {
+        : TrackClipObject(range),
+          superClass(track.SuperClassID()),
+          id(track.ClassID()),
+          constant(track.constant_) {
         for (const Key& key : track.keys_) {
             if (range.InInterval(key.time)) keys.push_back(key);
         }
@@ -66,7 +71,8 @@ int KeyedTrack::NextKeyTime(int t, unsigned flags, int& out) {
 int KeyedTrack::KeyTimes(Tab<int>& times, Interval range, unsigned flags) {
     if (range.IsEmpty()) return 0;
     auto first = FirstFrom(range.Start());
-    for (auto key = first; key != keys_.end() && key->time <= range.End(); ++key) times.Append(1, &key->time, 10);
+    for (auto key = first; key != keys_.end() && key->time <= range.End(); ++key)
+        times.Append(1, &key->time, 10);
     return static_cast<int>(first - keys_.begin());
 }
 
@@ -82,7 +88,8 @@ int KeyedTrack::KeySelection(BitArray& selected, Interval range, unsigned flags)
 }
 
 int KeyedTrack::NumSelectedKeys() {
-    return static_cast<int>(std::count_if(keys_.begin(), keys_.end(), [](const Key& key) { return key.Selected(); }));
+    return static_cast<int>(
+        std::count_if(keys_.begin(), keys_.end(), [](const Key& key) { return key.Selected(); }));
 }
 
 // --- Selecting
@@ -128,7 +135,9 @@ void KeyedTrack::CopyKeysFromTime(int from, int to, unsigned flags) {
 }
 
 void KeyedTrack::DeleteKeys(unsigned flags) {
-    auto goes = [flags](const Key& key) { return flags & KEYS_ALL || (flags & KEYS_SELECTED && key.Selected()); };
+    auto goes = [flags](const Key& key) {
+        return flags & KEYS_ALL || (flags & KEYS_SELECTED && key.Selected());
+    };
     if (std::none_of(keys_.begin(), keys_.end(), goes)) return;
     Record();
     if (std::all_of(keys_.begin(), keys_.end(), goes)) KeepValueWithoutKeys();
@@ -278,7 +287,9 @@ void KeyedTrack::PasteTrackRange(TrackClipObject* pasted, Interval range, unsign
 
 // --- Whole keys by index
 
-int KeyedTrack::KeySize() { return sizeof(TrackKeyRecord); }
+int KeyedTrack::KeySize() {
+    return sizeof(TrackKeyRecord);
+}
 
 void KeyedTrack::SetKeyCount(int count) {
     if (count < 0 || (count > NumKeys() && !MayKey())) return;
@@ -340,4 +351,6 @@ void KeyedTrack::ComputeWeights(int range, float pinch) {
     }
 }
 
-float KeyedTrack::Weight(int i) { return i >= 0 && i < static_cast<int>(weights_.size()) ? weights_[i] : 0; }
+float KeyedTrack::Weight(int i) {
+    return i >= 0 && i < static_cast<int>(weights_.size()) ? weights_[i] : 0;
+}

@@ -9,13 +9,17 @@ namespace {
 
 constexpr int HALF_WIDTH = 4, HALF_HEIGHT = 5;  // of a key's mark, in pixels
 
-double PlaceOf(int t, float zoom, int scroll) { return std::floor(double(t) * zoom + 0.5) - scroll; }
-int MiddleOf(const RECT& track) { return int((track.top + track.bottom) / 2); }
+double PlaceOf(int t, float zoom, int scroll) {
+    return std::floor(double(t) * zoom + 0.5) - scroll;
+}
+int MiddleOf(const RECT& track) {
+    return int((track.top + track.bottom) / 2);
+}
 
 }  // namespace
 
-int KeyedTrack::PaintTrack(ParamDimension* dimension, HDC dc, const RECT& track, const RECT& paint, float zoom,
-                           int scroll, unsigned flags) {
+int KeyedTrack::PaintTrack(ParamDimension* dimension, HDC dc, const RECT& track, const RECT& paint,
+                           float zoom, int scroll, unsigned flags) {
     HGDIOBJ brushBefore = SelectObject(dc, GetStockObject(GRAY_BRUSH));
     HGDIOBJ penBefore = SelectObject(dc, GetStockObject(BLACK_PEN));
     int y = MiddleOf(track);

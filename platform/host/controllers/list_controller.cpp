@@ -19,7 +19,8 @@ unsigned entryChanges = 0;
 
 class ListControl : public CompositeControl, public IListControl {
   public:
-    ListControl(const char* name, unsigned superClass, Class_ID id) : name_(name), superClass_(superClass), id_(id) {}
+    ListControl(const char* name, unsigned superClass, Class_ID id)
+        : name_(name), superClass_(superClass), id_(id) {}
     ~ListControl() override { DeleteAllRefsFromMe(); }
 
     // Value: sums and products of the entries, in order.
@@ -36,8 +37,8 @@ class ListControl : public CompositeControl, public IListControl {
     }
     using Control::GetInterface;
 
-    // References are the entries alone. The last one goes away when it is emptied; in the middle the others keep
-    // their numbers.
+    // References are the entries alone. The last one goes away when it is emptied; in the middle the others
+    // keep their numbers.
     int NumRefs() override { return Count(); }
     ReferenceTarget* GetReference(int i) override { return Entry(i); }
     void SetReference(int i, ReferenceTarget* target) override;
@@ -111,7 +112,8 @@ class ListControl::UndoRecord : public RestoreObj {
         auto* list = static_cast<ListControl*>(list_.Get());
         if (!list) return;
         std::vector<Control*> entries;
-        for (const WeakReference& entry : state.entries) entries.push_back(static_cast<Control*>(entry.Get()));
+        for (const WeakReference& entry : state.entries)
+            entries.push_back(static_cast<Control*>(entry.Get()));
         list->SetEntries(entries, state.active);
     }
 
@@ -243,17 +245,28 @@ IOResult ListControl::Load(ILoad* load) {
     return result == IO_END ? IO_OK : result;
 }
 
-HostClassDesc positionList("Position List", SUPER_CLASS_POSITION, POSITION_LIST_CLASS_ID,
-                           []() -> ReferenceTarget* { return CreatePositionList(); }, true);
-HostClassDesc rotationList("Rotation List", SUPER_CLASS_ROTATION, ROTATION_LIST_CLASS_ID,
-                           []() -> ReferenceTarget* { return CreateRotationList(); }, true);
-HostClassDesc scaleList("Scale List", SUPER_CLASS_SCALE, SCALE_LIST_CLASS_ID,
-                        []() -> ReferenceTarget* { return CreateScaleList(); }, true);
+HostClassDesc positionList(
+    "Position List", SUPER_CLASS_POSITION, POSITION_LIST_CLASS_ID,
+    []() -> ReferenceTarget* { return CreatePositionList(); }, true);
+HostClassDesc rotationList(
+    "Rotation List", SUPER_CLASS_ROTATION, ROTATION_LIST_CLASS_ID,
+    []() -> ReferenceTarget* { return CreateRotationList(); }, true);
+HostClassDesc scaleList(
+    "Scale List", SUPER_CLASS_SCALE, SCALE_LIST_CLASS_ID,
+    []() -> ReferenceTarget* { return CreateScaleList(); }, true);
 
 }  // namespace
 
-unsigned CountListEntryChanges() { return entryChanges; }
+unsigned CountListEntryChanges() {
+    return entryChanges;
+}
 
-Control* CreatePositionList() { return new ListControl("Position List", SUPER_CLASS_POSITION, POSITION_LIST_CLASS_ID); }
-Control* CreateRotationList() { return new ListControl("Rotation List", SUPER_CLASS_ROTATION, ROTATION_LIST_CLASS_ID); }
-Control* CreateScaleList() { return new ListControl("Scale List", SUPER_CLASS_SCALE, SCALE_LIST_CLASS_ID); }
+Control* CreatePositionList() {
+    return new ListControl("Position List", SUPER_CLASS_POSITION, POSITION_LIST_CLASS_ID);
+}
+Control* CreateRotationList() {
+    return new ListControl("Rotation List", SUPER_CLASS_ROTATION, ROTATION_LIST_CLASS_ID);
+}
+Control* CreateScaleList() {
+    return new ListControl("Scale List", SUPER_CLASS_SCALE, SCALE_LIST_CLASS_ID);
+}

@@ -1,7 +1,7 @@
 // Tracks that add up: a list of controllers whose values are combined in order.
 //
-// Its sub-animations are the n entries, a reserved slot and a free one, both null: NumSubs() is n + 2. Assigning a
-// controller to the last slot appends it.
+// Its sub-animations are the n entries, a reserved slot and a free one, both null: NumSubs() is n + 2.
+// Assigning a controller to the last slot appends it.
 #pragma once
 
 #include "platform/host/base/ids.h"
@@ -25,7 +25,8 @@ constexpr Class_ID POSITION_LIST_CLASS_ID(0x4B4B1002, 0);
 constexpr Class_ID ROTATION_LIST_CLASS_ID(0x4B4B1003, 0);
 constexpr Class_ID SCALE_LIST_CLASS_ID(0x4B4B1004, 0);
 
-// Grows whenever a list may have got an entry: who has found one empty needn't look again while it stays the same.
+// Grows whenever a list may have got an entry: who has found one empty needn't look again while it stays the
+// same.
 unsigned CountListEntryChanges();
 
 Control* CreatePositionList();

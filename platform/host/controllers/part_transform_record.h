@@ -10,10 +10,10 @@ struct PartTransformRecord {
 
     int command = MOVE;
     Matrix3 parent;  // world matrix of the node's parent
-    Matrix3 axis;  // frame in which vector and turn are given; for SET the node's new world matrix
-    Point3 point;  // move vector or scale factors
+    Matrix3 axis;    // frame in which vector and turn are given; for SET the node's new world matrix
+    Point3 point;    // move vector or scale factors
     Quat rotation;
-    AngAxis angleAxis;  // the same turn as rotation
+    AngAxis angleAxis;    // the same turn as rotation
     int localOrigin = 0;  // 1: about the node's own origin, not the axis matrix's
 
     void InitKind0(const Matrix3& parentMatrix, const Matrix3& axisMatrix, const Point3& move) {

@@ -42,7 +42,8 @@ class ThreeFloatControl : public ThreePartControl, public RewritableValue {
 
   protected:
     virtual KeyedValue ValueOf(const Point3& numbers) = 0;
-    virtual Point3 NumbersOf(const KeyedValue& value, const Point3& near) = 0;  // of all that fit, the nearest
+    virtual Point3 NumbersOf(const KeyedValue& value,
+                             const Point3& near) = 0;  // of all that fit, the nearest
 
     Point3 Read(int t, Interval& valid) {
         Point3 value;
@@ -88,7 +89,8 @@ class PositionXYZ : public ThreeFloatControl {
     PositionXYZ() : ThreeFloatControl(PositionKind()) {}
 
     void RescaleWorldUnits(float factor) override {
-        Rewrite(0, [factor](int, const KeyedValue& value) { return KeyedValue(value.As<Point3>() * factor); });
+        Rewrite(0,
+                [factor](int, const KeyedValue& value) { return KeyedValue(value.As<Point3>() * factor); });
     }
 
     void GetValue(int t, void* value, Interval& valid, int method) override {
@@ -202,12 +204,18 @@ Control* WithTracks() {
     return control;
 }
 
-HostClassDesc positionClass(PositionKind().name, SUPER_CLASS_POSITION, POSITION_XYZ_CLASS_ID,
-                            []() -> ReferenceTarget* { return CreatePositionXYZ(); }, true);
-HostClassDesc eulerClass(EulerKind().name, SUPER_CLASS_ROTATION, EULER_XYZ_CLASS_ID,
-                         []() -> ReferenceTarget* { return CreateEulerXYZ(); }, true);
+HostClassDesc positionClass(
+    PositionKind().name, SUPER_CLASS_POSITION, POSITION_XYZ_CLASS_ID,
+    []() -> ReferenceTarget* { return CreatePositionXYZ(); }, true);
+HostClassDesc eulerClass(
+    EulerKind().name, SUPER_CLASS_ROTATION, EULER_XYZ_CLASS_ID,
+    []() -> ReferenceTarget* { return CreateEulerXYZ(); }, true);
 
 }  // namespace
 
-Control* CreatePositionXYZ() { return WithTracks<PositionXYZ>(); }
-Control* CreateEulerXYZ() { return WithTracks<EulerXYZ>(); }
+Control* CreatePositionXYZ() {
+    return WithTracks<PositionXYZ>();
+}
+Control* CreateEulerXYZ() {
+    return WithTracks<EulerXYZ>();
+}

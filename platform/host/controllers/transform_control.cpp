@@ -36,7 +36,8 @@ bool IsSimilarity(const Matrix3& m) {
 
 bool NearlyEqual(const ScaleValue& a, const ScaleValue& b) {
     Point3 difference = a.s - b.s;
-    return Length(difference) < 1e-5f && (std::abs(a.q % b.q) > 0.999999f || Length(b.s - Point3(1, 1, 1)) < 1e-5f);
+    return Length(difference) < 1e-5f &&
+           (std::abs(a.q % b.q) > 0.999999f || Length(b.s - Point3(1, 1, 1)) < 1e-5f);
 }
 
 class TransformControl : public ThreePartControl {
@@ -45,7 +46,8 @@ class TransformControl : public ThreePartControl {
 
     void GetValue(int t, void* value, Interval& valid, int method) override;
     void SetValue(int t, void* value, int commit, int method) override;
-    int ParentChanged(int t, const Matrix3& oldParent, const Matrix3& newParent, const Matrix3& node) override;
+    int ParentChanged(int t, const Matrix3& oldParent, const Matrix3& newParent,
+                      const Matrix3& node) override;
 
     Control* PositionPart() override { return parts_[POSITION]; }
     Control* RotationPart() override { return parts_[ROTATION]; }
@@ -132,10 +134,11 @@ void TransformControl::SetValue(int t, void* value, int commit, int method) {
     if (Length(shift) > 1e-6f * (1 + Length(arm))) Move(t, TransformVector(shift, toParent), commit);
 }
 
-// The node keeps its place: everything it ever was below the old parent is told anew for the new one, with the two
-// matrices of this time. Going back at the same time restores it. A part that cannot be told anew for all times keeps
-// the place at this one.
-int TransformControl::ParentChanged(int t, const Matrix3& oldParent, const Matrix3& newParent, const Matrix3& node) {
+// The node keeps its place: everything it ever was below the old parent is told anew for the new one, with
+// the two matrices of this time. Going back at the same time restores it. A part that cannot be told anew for
+// all times keeps the place at this one.
+int TransformControl::ParentChanged(int t, const Matrix3& oldParent, const Matrix3& newParent,
+                                    const Matrix3& node) {
     AnimateScope animateOff(false);
     const Matrix3 change = oldParent * Inverse(newParent);
     const bool similar = IsSimilarity(change);
@@ -161,7 +164,8 @@ int TransformControl::ParentChanged(int t, const Matrix3& oldParent, const Matri
     };
 
     if (auto* track = dynamic_cast<RewritableValue*>(parts_[POSITION])) {
-        track->Rewrite(t, [&](int, const KeyedValue& value) { return KeyedValue(value.As<Point3>() * change); });
+        track->Rewrite(t,
+                       [&](int, const KeyedValue& value) { return KeyedValue(value.As<Point3>() * change); });
     } else {
         Point3 old = Read<Point3>(POSITION, t);
         Move(t, old * change - old, 1);
@@ -197,8 +201,9 @@ int TransformControl::ParentChanged(int t, const Matrix3& oldParent, const Matri
     return 1;
 }
 
-HostClassDesc transformClass(TransformKind().name, SUPER_CLASS_TRANSFORM, TRANSFORM_CLASS_ID,
-                             []() -> ReferenceTarget* { return CreateTransformControl(); }, true);
+HostClassDesc transformClass(
+    TransformKind().name, SUPER_CLASS_TRANSFORM, TRANSFORM_CLASS_ID,
+    []() -> ReferenceTarget* { return CreateTransformControl(); }, true);
 
 }  // namespace
 

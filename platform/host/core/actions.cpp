@@ -18,13 +18,21 @@ ActionTable::ActionTable(uint32_t id, uint32_t contextId, const char* name, HACC
 
 ActionTable::~ActionTable() = default;
 
-BaseInterface* ActionTable::GetInterface(Interface_ID) { return nullptr; }
+BaseInterface* ActionTable::GetInterface(Interface_ID) {
+    return nullptr;
+}
 
-int ActionTable::NumInterfaces() const { return 0; }
+int ActionTable::NumInterfaces() const {
+    return 0;
+}
 
-BaseInterface* ActionTable::GetInterfaceAt(int) const { return nullptr; }
+BaseInterface* ActionTable::GetInterfaceAt(int) const {
+    return nullptr;
+}
 
-void ActionTable::DeleteThis() { delete this; }
+void ActionTable::DeleteThis() {
+    delete this;
+}
 
 bool ActionTable::LoadText(int textId, CStr& text) const {
     char buffer[512];
@@ -38,20 +46,30 @@ bool ActionTable::GetButtonText(int id, CStr& text) {
     return action && LoadText(action->shortNameText, text);
 }
 
-bool ActionTable::GetMenuText(int id, CStr& text) { return GetButtonText(id, text); }
+bool ActionTable::GetMenuText(int id, CStr& text) {
+    return GetButtonText(id, text);
+}
 
 bool ActionTable::GetDescriptionText(int id, CStr& text) {
     const ActionDescription* action = Find(id);
     return action && LoadText(action->descriptionText, text);
 }
 
-bool ActionTable::IsChecked(int) { return false; }
+bool ActionTable::IsChecked(int) {
+    return false;
+}
 
-bool ActionTable::IsItemVisible(int) { return true; }
+bool ActionTable::IsItemVisible(int) {
+    return true;
+}
 
-bool ActionTable::IsEnabled(int) { return true; }
+bool ActionTable::IsEnabled(int) {
+    return true;
+}
 
-void ActionTable::WritePersistentActionId(int id, CStr& text) { text = std::to_string(id).c_str(); }
+void ActionTable::WritePersistentActionId(int id, CStr& text) {
+    text = std::to_string(id).c_str();
+}
 
 int ActionTable::ReadPersistentActionId(CStr& text) {
     int id = 0;
@@ -60,7 +78,9 @@ int ActionTable::ReadPersistentActionId(CStr& text) {
     return error == std::errc() && stopped == end && Find(id) ? id : -1;
 }
 
-ActionIcon* ActionTable::GetIcon(int) { return nullptr; }
+ActionIcon* ActionTable::GetIcon(int) {
+    return nullptr;
+}
 
 const ActionDescription* ActionTable::Action(int i) const {
     return i >= 0 && i < Count() ? &descriptions[i] : nullptr;
@@ -72,14 +92,18 @@ const ActionDescription* ActionTable::Find(int commandId) const {
     return found == descriptions.end() ? nullptr : &*found;
 }
 
-ActionCallback* ActionTable::Callback() const { return GetCOREInterface()->Actions()->ActiveCallback(id); }
+ActionCallback* ActionTable::Callback() const {
+    return GetCOREInterface()->Actions()->ActiveCallback(id);
+}
 
 ActionManager* Interface::Actions() {
     static ActionManager* manager = new ActionManager;  // outlives every plug-in
     return manager;
 }
 
-void ActionManager::RegisterContext(uint32_t id, const char* name) { contexts[id] = name ? name : ""; }
+void ActionManager::RegisterContext(uint32_t id, const char* name) {
+    contexts[id] = name ? name : "";
+}
 
 const char* ActionManager::ContextName(uint32_t id) const {
     auto found = contexts.find(id);

@@ -51,8 +51,8 @@ class ClassDesc {
 // A class whose objects own parameter blocks.
 class ClassDesc2 : public ClassDesc {
   public:
-    // Gives the owner each automatic block that it lacks, with default values, through its SetReference. Runs in
-    // the owner's constructor, and again when a block is missing.
+    // Gives the owner each automatic block that it lacks, with default values, through its SetReference. Runs
+    // in the owner's constructor, and again when a block is missing.
     void MakeAutoParamBlocks(ReferenceMaker* owner);
     // Marks open dialogs of the block for refresh; -1 stands for every parameter.
     void InvalidateUI(ParamBlockDesc2* description, int parameter = -1, bool allEntries = true);

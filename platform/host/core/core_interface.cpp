@@ -47,7 +47,9 @@ CoreState& State() {
     return *state;
 }
 
-LRESULT PlainProcedure(HWND, unsigned, WPARAM, LPARAM) { return 0; }
+LRESULT PlainProcedure(HWND, unsigned, WPARAM, LPARAM) {
+    return 0;
+}
 
 }  // namespace
 
@@ -58,7 +60,8 @@ Interface* GetCOREInterface() {
 
 BaseInterface* GetCOREInterface(Interface_ID id) {
     const std::vector<Service>& services = State().services;
-    auto newest = std::find_if(services.rbegin(), services.rend(), [&](const Service& s) { return s.id == id; });
+    auto newest =
+        std::find_if(services.rbegin(), services.rend(), [&](const Service& s) { return s.id == id; });
     return newest == services.rend() ? nullptr : newest->service;
 }
 
@@ -74,8 +77,8 @@ HWND Interface::MainWindow() {
     CoreState& state = State();
     if (!IsWindow(state.mainWindow)) {
         RegisterClass("TavoMain", PlainProcedure);
-        state.mainWindow = CreateWindow("TavoMain", "Tavo", WS_POPUP | WS_VISIBLE, 0, 0, SCREEN_WIDTH, SCREEN_HEIGHT,
-                                        nullptr, 0, nullptr);
+        state.mainWindow = CreateWindow("TavoMain", "Tavo", WS_POPUP | WS_VISIBLE, 0, 0, SCREEN_WIDTH,
+                                        SCREEN_HEIGHT, nullptr, 0, nullptr);
     }
     return state.mainWindow;
 }
@@ -118,13 +121,21 @@ bool Interface::NameMatches(const char* name, const char* pattern, bool ignoreCa
     return *pattern == 0;
 }
 
-bool Interface::IsQuiet(int) { return State().quiet; }
+bool Interface::IsQuiet(int) {
+    return State().quiet;
+}
 
-void Interface::SetQuiet(bool on) { State().quiet = on; }
+void Interface::SetQuiet(bool on) {
+    State().quiet = on;
+}
 
-bool Interface::IsRenderServer() { return State().renderServer; }
+bool Interface::IsRenderServer() {
+    return State().renderServer;
+}
 
-void Interface::SetRenderServer(bool on) { State().renderServer = on; }
+void Interface::SetRenderServer(bool on) {
+    State().renderServer = on;
+}
 
 void Interface::AddDialogWindow(HWND window) {
     std::vector<HWND>& dialogs = State().dialogs;
@@ -134,15 +145,18 @@ void Interface::AddDialogWindow(HWND window) {
     }
 }
 
-void Interface::RemoveDialogWindow(HWND window) { std::erase(State().dialogs, window); }
+void Interface::RemoveDialogWindow(HWND window) {
+    std::erase(State().dialogs, window);
+}
 
 void Interface::AddKeyTable(HWND window, HACCEL accelerators) {
     if (window && accelerators) State().keyTables.push_back({window, accelerators});
 }
 
 void Interface::RemoveKeyTable(HWND window, HACCEL accelerators) {
-    std::erase_if(State().keyTables,
-                  [&](const KeyTable& table) { return table.window == window && table.keys == accelerators; });
+    std::erase_if(State().keyTables, [&](const KeyTable& table) {
+        return table.window == window && table.keys == accelerators;
+    });
 }
 
 bool IsDialogWindow(HWND window) {
@@ -162,7 +176,9 @@ intptr_t Interface::ModalDialog(HMODULE module, int dialogTemplate, HWND owner, 
     return DialogBoxParam(module, dialogTemplate, owner ? owner : MainWindow(), procedure, parameter);
 }
 
-int Interface::FlyoffTime() { return FLYOFF_MILLISECONDS; }
+int Interface::FlyoffTime() {
+    return FLYOFF_MILLISECONDS;
+}
 
 void Interface::Log(int kind, bool, const char* title, const char* format, ...) {
     std::string text;
@@ -184,18 +200,34 @@ void Interface::Log(int kind, bool, const char* title, const char* format, ...) 
     WriteToConsole(kind == LOG_ERROR ? "error" : "warning", State().log.back().title, text);
 }
 
-const std::vector<Interface::LogEntry>& Interface::LogEntries() { return State().log; }
+const std::vector<Interface::LogEntry>& Interface::LogEntries() {
+    return State().log;
+}
 
-void Interface::ClearLog() { State().log.clear(); }
+void Interface::ClearLog() {
+    State().log.clear();
+}
 
-float Interface::ImageAspect() { return State().imageAspect; }
+float Interface::ImageAspect() {
+    return State().imageAspect;
+}
 
-void Interface::SetImageAspect(float aspect) { State().imageAspect = aspect; }
+void Interface::SetImageAspect(float aspect) {
+    State().imageAspect = aspect;
+}
 
-bool Interface::MissingMapsReport() { return State().missingMapsReport; }
+bool Interface::MissingMapsReport() {
+    return State().missingMapsReport;
+}
 
-void Interface::SetMissingMapsReport(bool on) { State().missingMapsReport = on; }
+void Interface::SetMissingMapsReport(bool on) {
+    State().missingMapsReport = on;
+}
 
-int Interface::PanelSetting() { return State().panelSetting; }
+int Interface::PanelSetting() {
+    return State().panelSetting;
+}
 
-void Interface::SetPanelSetting(int value) { State().panelSetting = value; }
+void Interface::SetPanelSetting(int value) {
+    State().panelSetting = value;
+}

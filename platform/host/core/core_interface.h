@@ -1,7 +1,7 @@
-// The core interface: one object for the whole process, through which the plug-in asks the host for everything
-// that belongs to no single scene object. It answers from the first static initialiser to the last static
-// destructor. It holds no data of its own: what a group of members needs lies beside their bodies, in the source
-// file named at the head of the group.
+// The core interface: one object for the whole process, through which the plug-in asks the host for
+// everything that belongs to no single scene object. It answers from the first static initialiser to the last
+// static destructor. It holds no data of its own: what a group of members needs lies beside their bodies, in
+// the source file named at the head of the group.
 //
 // Null, dead and unknown arguments do nothing and give 0, null or an empty text.
 #pragma once
@@ -48,7 +48,7 @@ class Interface {
   public:
     // Windows, dialogs, answers to questions. core_interface.cpp
     HWND MainWindow();  // owner of every dialog; never null
-    HWND ViewPanel();  // its child that holds the viewports
+    HWND ViewPanel();   // its child that holds the viewports
     bool NameMatches(const char* name, const char* pattern, bool ignoreCase);  // `*` stands for any text
     bool IsQuiet(int unused = 0);  // nobody answers questions: log instead of asking
     void SetQuiet(bool on);
@@ -89,7 +89,7 @@ class Interface {
     void ReleaseRedraw();
     void AddRedrawCallback(RedrawViewsCallback* callback);  // runs at each redraw until it is removed
     void RemoveRedrawCallback(RedrawViewsCallback* callback);
-    ViewExp* ActiveView();  // to be released
+    ViewExp* ActiveView();         // to be released
     ViewExp* ViewOf(HWND window);  // to be released; null for a window that is no viewport
     void ReleaseView(ViewExp* view);
     int ActivateView(HWND window);  // nonzero when another view was active: the click is then refused
@@ -114,10 +114,10 @@ class Interface {
 
     // Tools and command modes. edit/command_modes.cpp
     enum { TOOL_MOVE = 1, TOOL_ROTATE = 2, TOOL_SCALE = 3, TOOL_SELECT = 6 };
-    void SetTool(int id);  // leaves all other modes
-    void SetMode(CommandMode* mode);  // on top of the present one
+    void SetTool(int id);                // leaves all other modes
+    void SetMode(CommandMode* mode);     // on top of the present one
     void RemoveMode(CommandMode* mode);  // the one below returns
-    CommandMode* CurrentMode();  // never null
+    CommandMode* CurrentMode();          // never null
     enum { REF_WORLD = 2, REF_LOCAL = 4 };
     int RefSystem();
     void SetRefSystem(int system);
@@ -159,10 +159,10 @@ class Interface {
     int RunMessages();  // delivers what waits; 0 when a long loop must end
 
     // Command panel. panels/command_panel.cpp
-    int PanelTask();  // 0 create, 4 motion, -1 none
+    int PanelTask();    // 0 create, 4 motion, -1 none
     int MotionShown();  // 1 = motion
-    HWND AddPage(HMODULE module, int dialogTemplate, DLGPROC procedure, const char* title, LPARAM parameter = 0,
-                 int closed = 0, int category = 4000);
+    HWND AddPage(HMODULE module, int dialogTemplate, DLGPROC procedure, const char* title,
+                 LPARAM parameter = 0, int closed = 0, int category = 4000);
     void RemovePage(HWND page);
     void PageMouse(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
     void RefreshPanel();
@@ -179,7 +179,8 @@ class Interface {
 
     // Track view and actions. track_view/track_tree.cpp, track_view/track_sets.cpp, core/actions.cpp
     ITrackViewNode* TrackViewRoot();  // owned by the scene; never null
-    TrackView* CreateTrackView(HWND parent, ITrackViewNode* root, int style = 0x22, int id = 0, int openMode = -2);
+    TrackView* CreateTrackView(HWND parent, ITrackViewNode* root, int style = 0x22, int id = 0,
+                               int openMode = -2);
     void ReleaseTrackView(TrackView* view);
     TrackBarInterface* TrackBar();  // always null: there is no track bar
     ActionManager* Actions();
@@ -199,8 +200,13 @@ class Interface {
     bool MergeScene(const char* path, int duplicates = MERGE_ASK);
     bool SaveScene(const char* path);
     bool SaveSelected(const char* path);
-    enum { FOLDER_PLUGIN_CONFIGURATION = 9, FOLDER_CLIPS = 20, FOLDER_FILE_DIALOGS = 22, FOLDER_TEMPORARY = 29 };
-    std::string Folder(int kind);  // exists; no separator at the end
+    enum {
+        FOLDER_PLUGIN_CONFIGURATION = 9,
+        FOLDER_CLIPS = 20,
+        FOLDER_FILE_DIALOGS = 22,
+        FOLDER_TEMPORARY = 29
+    };
+    std::string Folder(int kind);                  // exists; no separator at the end
     void AddExitCallback(ExitCallback* callback);  // core/startup.cpp
 
     // Time, in ticks, and playback. core/scene_time.cpp

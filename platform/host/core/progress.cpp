@@ -36,7 +36,9 @@ std::string Cut(const char* text, size_t length) {
 
 }  // namespace
 
-const ProgressDisplay& CurrentProgress() { return State().progress; }
+const ProgressDisplay& CurrentProgress() {
+    return State().progress;
+}
 
 std::string CurrentPrompt() {
     ProgressState& state = State();
@@ -45,7 +47,9 @@ std::string CurrentPrompt() {
     return state.prompts.empty() ? "" : state.prompts.back();
 }
 
-void Interface::PushPrompt(const char* text) { State().prompts.push_back(Cut(text, PROMPT_LENGTH)); }
+void Interface::PushPrompt(const char* text) {
+    State().prompts.push_back(Cut(text, PROMPT_LENGTH));
+}
 
 void Interface::ReplacePrompt(const char* text) {
     std::vector<std::string>& prompts = State().prompts;
@@ -96,9 +100,13 @@ bool Interface::ProgressCancelled() {
     return State().cancelled != 0;
 }
 
-void Interface::SetProgressCancelled(int cancelled) { State().cancelled = cancelled; }
+void Interface::SetProgressCancelled(int cancelled) {
+    State().cancelled = cancelled;
+}
 
-void CancelProgressByUser() { State().cancelled = 1; }
+void CancelProgressByUser() {
+    State().cancelled = 1;
+}
 
 int Interface::RunMessages() {
     AdvancePlayback();
@@ -106,7 +114,9 @@ int Interface::RunMessages() {
     return State().mustEnd ? 0 : 1;
 }
 
-void EndLongLoops(bool end) { State().mustEnd = end; }
+void EndLongLoops(bool end) {
+    State().mustEnd = end;
+}
 
 void WindowsMessageFilter::Run() {
     AdvancePlayback();

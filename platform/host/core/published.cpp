@@ -12,7 +12,8 @@ std::vector<FPStaticInterface*>& Published() {
 
 }  // namespace
 
-FPInterfaceDesc::FPInterfaceDesc(Interface_ID id, const char* name, std::initializer_list<FPFunction> functions)
+FPInterfaceDesc::FPInterfaceDesc(Interface_ID id, const char* name,
+                                 std::initializer_list<FPFunction> functions)
     : id(id), name(name ? name : ""), functions(functions) {}
 
 const FPFunction* FPInterfaceDesc::FindFunction(const char* wanted) const {
@@ -22,7 +23,8 @@ const FPFunction* FPInterfaceDesc::FindFunction(const char* wanted) const {
     return nullptr;
 }
 
-FPStaticInterface::FPStaticInterface(Interface_ID id, const char* name, std::initializer_list<FPFunction> functions)
+FPStaticInterface::FPStaticInterface(Interface_ID id, const char* name,
+                                     std::initializer_list<FPFunction> functions)
     : FPInterfaceDesc(id, name, functions) {
     Published().push_back(this);
     AddCoreService(id, this);

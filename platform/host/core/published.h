@@ -55,7 +55,9 @@ class FPInterface : public BaseInterface {
 
     virtual FPInterfaceDesc* Description() { return nullptr; }
     // Callers pass every parameter, each of the type that the description names.
-    virtual int Dispatch(int function, int time, Value& result, Values& parameters) { return NO_SUCH_FUNCTION; }
+    virtual int Dispatch(int function, int time, Value& result, Values& parameters) {
+        return NO_SUCH_FUNCTION;
+    }
 };
 
 class FPInterfaceDesc : public FPInterface {

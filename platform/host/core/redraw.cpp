@@ -1,5 +1,6 @@
-// A redraw is heard by its callbacks at once. The viewports follow when somebody looks at them or draws on them:
-// mostly nobody does, and a picture costs more than the edit that it shows. Neither runs inside another redraw.
+// A redraw is heard by its callbacks at once. The viewports follow when somebody looks at them or draws on
+// them: mostly nobody does, and a picture costs more than the edit that it shows. Neither runs inside another
+// redraw.
 #include <algorithm>
 #include <optional>
 #include <utility>
@@ -34,7 +35,8 @@ void RunCallbacks() {
     RedrawState& state = State();
     const std::vector<RedrawViewsCallback*> now = state.callbacks;
     for (RedrawViewsCallback* callback : now) {
-        bool removed = std::find(state.callbacks.begin(), state.callbacks.end(), callback) == state.callbacks.end();
+        bool removed =
+            std::find(state.callbacks.begin(), state.callbacks.end(), callback) == state.callbacks.end();
         if (removed) continue;
         PluginCall call;
         callback->proc(GetCOREInterface());
@@ -83,9 +85,13 @@ void Interface::Redraw(int t, int, ReferenceTarget*) {
     });
 }
 
-void Interface::RedrawAll() { Redraw(GetTime()); }
+void Interface::RedrawAll() {
+    Redraw(GetTime());
+}
 
-void Interface::HoldRedraw() { ++State().held; }
+void Interface::HoldRedraw() {
+    ++State().held;
+}
 
 void Interface::ReleaseRedraw() {
     RedrawState& state = State();
@@ -94,7 +100,9 @@ void Interface::ReleaseRedraw() {
     RedrawAll();
 }
 
-RedrawAfterScript::RedrawAfterScript() { GetCOREInterface()->HoldRedraw(); }
+RedrawAfterScript::RedrawAfterScript() {
+    GetCOREInterface()->HoldRedraw();
+}
 
 RedrawAfterScript::~RedrawAfterScript() {
     RedrawState& state = State();
@@ -109,4 +117,6 @@ void Interface::AddRedrawCallback(RedrawViewsCallback* callback) {
     }
 }
 
-void Interface::RemoveRedrawCallback(RedrawViewsCallback* callback) { std::erase(State().callbacks, callback); }
+void Interface::RemoveRedrawCallback(RedrawViewsCallback* callback) {
+    std::erase(State().callbacks, callback);
+}

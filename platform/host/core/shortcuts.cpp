@@ -16,11 +16,14 @@
 
 namespace {
 
-bool IsDown(int key) { return GetKeyState(key) < 0; }
+bool IsDown(int key) {
+    return GetKeyState(key) < 0;
+}
 
 // The command that a key has in a table; 0 when it has none.
 int CommandOf(HACCEL table, int key) {
-    int held = (IsDown(VK_SHIFT) ? FSHIFT : 0) | (IsDown(VK_CONTROL) ? FCONTROL : 0) | (IsDown(VK_MENU) ? FALT : 0);
+    int held =
+        (IsDown(VK_SHIFT) ? FSHIFT : 0) | (IsDown(VK_CONTROL) ? FCONTROL : 0) | (IsDown(VK_MENU) ? FALT : 0);
     for (const ACCEL& entry : AcceleratorsOf(table)) {
         if (entry.key == key && (entry.fVirt & (FSHIFT | FCONTROL | FALT)) == held) return entry.cmd;
     }

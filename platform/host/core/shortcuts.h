@@ -7,5 +7,6 @@
 bool IsDialogWindow(HWND window);
 HACCEL KeyTableOf(HWND window);  // the latest table of a page, or null
 
-// A key was pressed while a window had the focus. True when it ran something, so that the window must not get it.
+// A key was pressed while a window had the focus. True when it ran something, so that the window must not get
+// it.
 bool RunShortcut(HWND focus, int key);

@@ -19,8 +19,8 @@ namespace {
 struct ModeState {
     std::vector<CommandMode*> stack;  // modes on top of the tool, the current one last
     int tool = Interface::TOOL_SELECT;
-    CommandMode* entered = nullptr;   // between its EnterMode and its ExitMode
-    CommandMode* leaving = nullptr;   // inside its ExitMode
+    CommandMode* entered = nullptr;  // between its EnterMode and its ExitMode
+    CommandMode* leaving = nullptr;  // inside its ExitMode
     unsigned changes = 0;
     std::vector<CommandModeChangedCallback*> modeCallbacks;
 
@@ -32,9 +32,9 @@ struct ModeState {
     // The mouse
     MouseCallBack* mouse = nullptr;  // of the entered mode
     int pointsWanted = 0;
-    int point = 0;         // the next one of the running cycle
+    int point = 0;  // the next one of the running cycle
     bool cycling = false;
-    bool spent = false;    // the cycle ended while the button was still down
+    bool spent = false;  // the cycle ended while the button was still down
     HWND cycleView = nullptr;
     IPoint2 lastPlace;
 };
@@ -113,7 +113,8 @@ void EnterWantedMode() {
     state.mouse = next->MouseProc(&state.pointsWanted);
     BeginNewCycles(ActiveViewWindow());
     if (state.changes != change) return;
-    TellAll(state.modeCallbacks, [&](CommandModeChangedCallback* callback) { callback->ModeChanged(old, next); });
+    TellAll(state.modeCallbacks,
+            [&](CommandModeChangedCallback* callback) { callback->ModeChanged(old, next); });
 }
 
 // Keeps the place of one of a controller's selected sub-objects.
@@ -233,7 +234,9 @@ void Interface::RemoveMode(CommandMode* mode) {
     if (mode == state.entered) EnterWantedMode();
 }
 
-CommandMode* Interface::CurrentMode() { return State().entered ? State().entered : WantedMode(); }
+CommandMode* Interface::CurrentMode() {
+    return State().entered ? State().entered : WantedMode();
+}
 
 int Interface::RefSystem() {
     const auto found = State().refSystems.find(State().tool);
@@ -246,7 +249,9 @@ void Interface::SetRefSystem(int system) {
     TellAxisChange();
 }
 
-int Interface::AxisLimit() { return State().axisLimit; }
+int Interface::AxisLimit() {
+    return State().axisLimit;
+}
 
 void Interface::SetAxisLimit(int limit) {
     if (limit == State().axisLimit || limit < AXIS_YZ || limit > AXIS_Z) return;
@@ -254,7 +259,9 @@ void Interface::SetAxisLimit(int limit) {
     TellAxisChange();
 }
 
-int Interface::TransformCentre() { return State().transformCentre; }
+int Interface::TransformCentre() {
+    return State().transformCentre;
+}
 
 void Interface::SetTransformCentre(int centre) {
     if (centre == State().transformCentre) return;
@@ -297,4 +304,6 @@ void Interface::AddAxisChangeCallback(AxisChangeCallback* callback) {
     State().axisCallbacks.push_back(callback);
 }
 
-void Interface::RemoveAxisChangeCallback(AxisChangeCallback* callback) { std::erase(State().axisCallbacks, callback); }
+void Interface::RemoveAxisChangeCallback(AxisChangeCallback* callback) {
+    std::erase(State().axisCallbacks, callback);
+}

@@ -1,6 +1,6 @@
-// Command modes: one of them is current and gets the mouse in the viewports. The standard tools, the ready-made
-// modes for sub-objects and the pick modes are command modes too. Modes belong to whoever made them; a mode may be
-// deleted right after it was removed.
+// Command modes: one of them is current and gets the mouse in the viewports. The standard tools, the
+// ready-made modes for sub-objects and the pick modes are command modes too. Modes belong to whoever made
+// them; a mode may be deleted right after it was removed.
 #pragma once
 
 #include <memory>
@@ -14,15 +14,15 @@ class ReferenceTarget;
 class ViewExp;
 struct IPoint2;
 
-// Messages of a mouse cycle, which begins with a press and ends with an answer of 0 or with the last point that
-// the mode asked for.
+// Messages of a mouse cycle, which begins with a press and ends with an answer of 0 or with the last point
+// that the mode asked for.
 enum MouseMessage {
-    MOUSE_ABORT = 0,       // right click or Escape within a cycle
-    MOUSE_POINT = 1,       // point 0 button down, point 1 button up, and so on
-    MOUSE_MOVE = 2,        // within a cycle
-    MOUSE_INIT = 4,        // mode entered, and before each new cycle
-    MOUSE_FREEMOVE = 6,    // outside a cycle
-    MOUSE_PROPCLICK = 8,   // right click outside a cycle
+    MOUSE_ABORT = 0,      // right click or Escape within a cycle
+    MOUSE_POINT = 1,      // point 0 button down, point 1 button up, and so on
+    MOUSE_MOVE = 2,       // within a cycle
+    MOUSE_INIT = 4,       // mode entered, and before each new cycle
+    MOUSE_FREEMOVE = 6,   // outside a cycle
+    MOUSE_PROPCLICK = 8,  // right click outside a cycle
 };
 
 class MouseCallBack {
@@ -73,8 +73,8 @@ LRESULT MouseInView(HWND view, unsigned message, WPARAM wParam, LPARAM lParam);
 // Ends a running cycle as Escape does. False when none was running.
 bool AbortMouseCycle();
 
-// The modes a controller's sub-object level offers, in the order in which ActivateLevel fills them; null = tool not
-// offered.
+// The modes a controller's sub-object level offers, in the order in which ActivateLevel fills them; null =
+// tool not offered.
 struct SubObjectModes {
     CommandMode* move = nullptr;
     CommandMode* rotate = nullptr;
@@ -141,8 +141,8 @@ class PickNodeCallback {
     virtual bool Filter(INode* node) = 0;
 };
 
-// A pick mode: the user clicks a node for the plug-in, which owns the callback. The host keeps no pointer to it
-// after ExitMode.
+// A pick mode: the user clicks a node for the plug-in, which owns the callback. The host keeps no pointer to
+// it after ExitMode.
 class PickModeCallback {
   public:
     virtual ~PickModeCallback() = default;

@@ -92,12 +92,9 @@ namespace {
 
 const char* ToolName(int tool) {
     switch (tool) {
-        case Interface::TOOL_ROTATE:
-            return "Rotate";
-        case Interface::TOOL_SCALE:
-            return "Scale";
-        default:
-            return "Move";
+        case Interface::TOOL_ROTATE: return "Rotate";
+        case Interface::TOOL_SCALE: return "Scale";
+        default: return "Move";
     }
 }
 

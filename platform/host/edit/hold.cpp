@@ -129,7 +129,8 @@ struct Hold::State {
         if (name.empty()) name = std::move(level.innerName);
         if (!levels.empty()) {
             Level& below = levels.back();
-            below.records.insert(below.records.begin() + long(place), std::move_iterator(level.records.begin()),
+            below.records.insert(below.records.begin() + long(place),
+                                 std::move_iterator(level.records.begin()),
                                  std::move_iterator(level.records.end()));
             if (!name.empty()) below.innerName = std::move(name);
             return;

@@ -62,8 +62,8 @@ class Hold {
     void SetStepLimit(int steps);  // how many are kept; 20 at first
 
     bool RunningRecords() const;  // records are restored or redone, or die
-    // For a record that is restored or redone: called after the last one of its step, when scene and selection
-    // are as they should be.
+    // For a record that is restored or redone: called after the last one of its step, when scene and
+    // selection are as they should be.
     void WhenRestored(std::function<void()> finish);
 
   private:

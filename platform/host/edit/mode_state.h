@@ -6,7 +6,8 @@
 // The standard tool of an id of `Interface::SetTool`; null for an unknown one.
 CommandMode* StandardTool(int id);
 
-// The mode that the present sub-object level has for a tool; null at level 0 and for a tool that is not offered.
+// The mode that the present sub-object level has for a tool; null at level 0 and for a tool that is not
+// offered.
 CommandMode* LevelMode(int tool);
 
 // A mode goes away: no level offers it any more.
@@ -24,7 +25,7 @@ void RefreshToolMode();
 // The nearest node under the mouse that the filter takes; the view's ClosestHit then gives the same node.
 INode* NodeUnderMouse(ViewExp* view, IPoint2 mouse, PickNodeCallback* filter);
 
-// A test's user aims at a node: until EndAim a click hits that node wherever it shows in the view, though others lie
-// before it, or nothing for null. EndAim tells whether it was hit.
+// A test's user aims at a node: until EndAim a click hits that node wherever it shows in the view, though
+// others lie before it, or nothing for null. EndAim tells whether it was hit.
 void AimAt(INode* node);
 bool EndAim();

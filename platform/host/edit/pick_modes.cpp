@@ -79,7 +79,9 @@ class PickMode : public CommandMode, public MouseCallBack {
         Interface* core = GetCOREInterface();
         bool over = core->PickNode(window, mouse, callback->Filter()) != nullptr;
         HCURSOR own = over ? callback->HitCursor() : callback->DefaultCursor();
-        SetCursor(own ? own : core->HostCursor(over ? Interface::CURSOR_OVER_ITEM : Interface::CURSOR_OVER_NOTHING));
+        SetCursor(
+            own ? own
+                : core->HostCursor(over ? Interface::CURSOR_OVER_ITEM : Interface::CURSOR_OVER_NOTHING));
     }
 };
 
@@ -90,7 +92,9 @@ PickMode& Mode() {
 
 }  // namespace
 
-void AimAt(INode* node) { aim = {true, node, false}; }
+void AimAt(INode* node) {
+    aim = {true, node, false};
+}
 
 bool EndAim() {
     bool hit = aim.hit;
@@ -110,7 +114,9 @@ INode* NodeUnderMouse(ViewExp* view, IPoint2 mouse, PickNodeCallback* filter) {
     return node;
 }
 
-bool IsPicking() { return Mode().callback != nullptr; }
+bool IsPicking() {
+    return Mode().callback != nullptr;
+}
 
 void Interface::StartPick(PickModeCallback* callback) {
     if (!callback) return EndPick();
@@ -118,7 +124,9 @@ void Interface::StartPick(PickModeCallback* callback) {
     SetMode(&Mode());
 }
 
-void Interface::EndPick() { RemoveMode(&Mode()); }
+void Interface::EndPick() {
+    RemoveMode(&Mode());
+}
 
 INode* Interface::PickNode(HWND window, IPoint2 point, PickNodeCallback* filter) {
     ViewExp* view = ViewOf(window);

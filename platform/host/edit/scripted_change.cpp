@@ -6,7 +6,8 @@
 
 static int scriptedChanges = 0;
 
-ScriptedChange::ScriptedChange(const char* name) : name(name), depth(theHold.Depth()), errors(std::uncaught_exceptions()) {
+ScriptedChange::ScriptedChange(const char* name)
+    : name(name), depth(theHold.Depth()), errors(std::uncaught_exceptions()) {
     ++scriptedChanges;
 }
 

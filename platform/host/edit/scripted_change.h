@@ -1,5 +1,5 @@
-// One call or assignment of a script. A change that finds no hold may open one and leave it open: what the call
-// leaves open is accepted at its end and is a step of its own. After an error it is taken back.
+// One call or assignment of a script. A change that finds no hold may open one and leave it open: what the
+// call leaves open is accepted at its end and is a step of its own. After an error it is taken back.
 #pragma once
 
 class ScriptedChange {

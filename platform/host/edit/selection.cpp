@@ -25,7 +25,7 @@ struct SelectionState {
     Nodes nodes;
     bool locked = false;
     std::vector<WeakReference> dropped;  // left it silently: nobody was told yet
-    std::optional<Nodes> recorded;  // what undo or redo wants it to become
+    std::optional<Nodes> recorded;       // what undo or redo wants it to become
     std::vector<NamedSet> sets;
     std::vector<EventUser*> deleteUsers;
 };
@@ -39,7 +39,9 @@ bool Contains(const Nodes& nodes, const INode* node) {
     return std::find(nodes.begin(), nodes.end(), node) != nodes.end();
 }
 
-bool CanBeSelected(INode* node) { return node && node->IsAlive() && node->InScene() && !node->IsRoot(); }
+bool CanBeSelected(INode* node) {
+    return node && node->IsAlive() && node->InScene() && !node->IsRoot();
+}
 
 // Notes what the selection was and became. The hold brings it back after all its other records.
 class SelectionRecord : public RestoreObj {
@@ -104,7 +106,8 @@ Nodes With(Nodes nodes, const INodeTab& more) {
 }
 
 Nodes Without(Nodes nodes, const INodeTab& fewer) {
-    std::erase_if(nodes, [&](INode* node) { return std::find(fewer.begin(), fewer.end(), node) != fewer.end(); });
+    std::erase_if(nodes,
+                  [&](INode* node) { return std::find(fewer.begin(), fewer.end(), node) != fewer.end(); });
     return nodes;
 }
 
@@ -138,7 +141,9 @@ void DeleteSelectedNodes() {
 
 }  // namespace
 
-const std::vector<INode*>& SelectedNodes() { return State().nodes; }
+const std::vector<INode*>& SelectedNodes() {
+    return State().nodes;
+}
 
 void DropFromSelection(INode* node) {
     SelectionState& state = State();
@@ -179,27 +184,41 @@ void PressDeleteKey() {
     users.back()->Notify();
 }
 
-int Interface::SelectedCount() { return int(State().nodes.size()); }
+int Interface::SelectedCount() {
+    return int(State().nodes.size());
+}
 
-INode* Interface::SelectedNode(int i) { return i >= 0 && i < SelectedCount() ? State().nodes[i] : nullptr; }
+INode* Interface::SelectedNode(int i) {
+    return i >= 0 && i < SelectedCount() ? State().nodes[i] : nullptr;
+}
 
 void Interface::Select(INode* node, bool clearOthers, bool redraw) {
     if (CanBeSelected(node)) Change(With(clearOthers ? Nodes() : State().nodes, One(node)), redraw);
 }
 
-void Interface::Deselect(INode* node, bool redraw) { Change(Without(State().nodes, One(node)), redraw); }
+void Interface::Deselect(INode* node, bool redraw) {
+    Change(Without(State().nodes, One(node)), redraw);
+}
 
 void Interface::SelectNodes(const INodeTab& nodes, bool on, bool redraw) {
     Change(on ? With(State().nodes, nodes) : Without(State().nodes, nodes), redraw);
 }
 
-void Interface::ClearSelection(bool redraw) { Change({}, redraw); }
+void Interface::ClearSelection(bool redraw) {
+    Change({}, redraw);
+}
 
-bool Interface::SelectionLocked() { return State().locked; }
+bool Interface::SelectionLocked() {
+    return State().locked;
+}
 
-void Interface::LockSelection(bool on) { State().locked = on; }
+void Interface::LockSelection(bool on) {
+    State().locked = on;
+}
 
-int Interface::NamedSetCount() { return int(State().sets.size()); }
+int Interface::NamedSetCount() {
+    return int(State().sets.size());
+}
 
 const char* Interface::NamedSetName(int i) {
     return i >= 0 && i < NamedSetCount() ? State().sets[i].name.c_str() : nullptr;
@@ -228,4 +247,6 @@ void Interface::AddDeleteUser(EventUser* user) {
     State().deleteUsers.push_back(user);
 }
 
-void Interface::RemoveDeleteUser(EventUser* user) { std::erase(State().deleteUsers, user); }
+void Interface::RemoveDeleteUser(EventUser* user) {
+    std::erase(State().deleteUsers, user);
+}

@@ -34,7 +34,8 @@ CommandMode* LevelMode(int tool) {
 
 void ForgetLevelMode(CommandMode* mode) {
     SubObjectModes& modes = State().modes;
-    for (CommandMode** slot : {&modes.move, &modes.rotate, &modes.scale, &modes.uniformScale, &modes.squash, &modes.select}) {
+    for (CommandMode** slot :
+         {&modes.move, &modes.rotate, &modes.scale, &modes.uniformScale, &modes.squash, &modes.select}) {
         if (*slot == mode) *slot = nullptr;
     }
 }
@@ -45,7 +46,9 @@ void ClearLevels() {
     if (hadModes) RefreshToolMode();
 }
 
-Control* LevelOwner() { return static_cast<Control*>(State().owner.Get()); }
+Control* LevelOwner() {
+    return static_cast<Control*>(State().owner.Get());
+}
 
 void Interface::AddLevels(Control* owner, const char* const* names, int count) {
     LevelState& state = State();
@@ -55,7 +58,9 @@ void Interface::AddLevels(Control* owner, const char* const* names, int count) {
     for (int i = 0; i < count; ++i) state.names.push_back(names[i] ? names[i] : "");
 }
 
-int Interface::Level() { return State().level; }
+int Interface::Level() {
+    return State().level;
+}
 
 void Interface::SetLevel(int level, int force) {
     LevelState& state = State();

@@ -182,7 +182,9 @@ MouseCallBack* ApparatusMode::MouseProc(int* points) {
     return mouse.get();
 }
 
-int ApparatusMode::ChangeFG(CommandMode*) { return 0; }
+int ApparatusMode::ChangeFG(CommandMode*) {
+    return 0;
+}
 
 void ApparatusMode::EnterMode() {}
 

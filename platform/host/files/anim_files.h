@@ -1,5 +1,5 @@
-// Animation files: the tracks of chosen nodes in a file of their own, and the map files that say which track of
-// the scene each of them drives.
+// Animation files: the tracks of chosen nodes in a file of their own, and the map files that say which track
+// of the scene each of them drives.
 #pragma once
 
 #include <string>
@@ -94,11 +94,11 @@ class IAnimationFiles : public BaseInterface {
     std::string AnimationFolder();
 
     bool Save(const char* file, const Tab<INode*>& nodes);
-    // 1 success; a file that can't be read, or that has nothing for these nodes, changes nothing. Each track's
-    // present controller is replaced by the loaded one, unless it takes the keys itself. Tracks of one name follow
-    // each other as in the file.
+    // 1 success; a file that can't be read, or that has nothing for these nodes, changes nothing. Each
+    // track's present controller is replaced by the loaded one, unless it takes the keys itself. Tracks of
+    // one name follow each other as in the file.
     int Load(const char* file, const Tab<INode*>& nodes, int first, int second, bool useMap,
-                     const char* mapFile);
+             const char* mapFile);
     // Pairs of a node name and a second name or null; the caller deletes the texts with delete[].
     std::vector<std::pair<char*, char*>> NodeNames(const char* file);
 
@@ -107,7 +107,7 @@ class IAnimationFiles : public BaseInterface {
     // Gives the tracks named in oldNames their new names; also onto the same file. inFile: their names in the
     // animation file, not those in the scene.
     bool CopyMap(const char* from, const char* to, const std::vector<std::string>& oldNames,
-                         const std::vector<std::string>& newNames, bool inFile);
+                 const std::vector<std::string>& newNames, bool inFile);
     void MapWritten(const char* file);  // follows each new map, which is known to the assets from then on
 
   private:

@@ -4,9 +4,9 @@
 #include <cstdio>
 #include <map>
 
+#include "platform/host/controllers/control.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/files/folders.h"
-#include "platform/host/controllers/control.h"
 #include "platform/host/files/scene_file.h"
 #include "platform/host/files/scene_walk.h"
 #include "platform/host/scene/node.h"

@@ -1,5 +1,5 @@
-// Files that a scene depends on. An asset is known by an id made from its kind and normalised path, so the same
-// file has the same id in every session, and ids stored in scenes always fit.
+// Files that a scene depends on. An asset is known by an id made from its kind and normalised path, so the
+// same file has the same id in every session, and ids stored in scenes always fit.
 #pragma once
 
 #include <memory>
@@ -29,8 +29,8 @@ class AssetUser {
     int Kind() const { return asset ? asset->kind : 0; }
     const char* IdText() const;    // what scenes store; marks the asset as used
     const char* FileName() const;  // as given
-    // False when no file is found. Relative names are looked for in the scene's folder, then in that of clips; so is
-    // a file that isn't where it was, by the end of its path.
+    // False when no file is found. Relative names are looked for in the scene's folder, then in that of
+    // clips; so is a file that isn't where it was, by the end of its path.
     bool FullPath(std::string& path) const;
     // During a save: the scene's asset table holds this asset.
     void MarkUsed() const;
@@ -62,7 +62,8 @@ class IAssetManager {
   public:
     static IAssetManager& Get();
 
-    AssetUser AssetFor(const char* fileName, int kind = ASSET_ANIMATION, bool acquire = true);  // empty name: none
+    AssetUser AssetFor(const char* fileName, int kind = ASSET_ANIMATION,
+                       bool acquire = true);  // empty name: none
     bool IsAssetId(const char* text) const;
     AssetUser AssetById(const char* text) const;  // empty when unknown
     AssetUser AssetById(const AssetId& id) const;
@@ -76,7 +77,7 @@ class AssetEnumCallback {
     virtual void TakeAccessor(IAssetAccessor& accessor) = 0;  // lives only during the call; may be retargeted
 };
 
-constexpr unsigned LIST_ACCESSORS = 0x4000;     // objects hand out accessors in place of files
+constexpr unsigned LIST_ACCESSORS = 0x4000;   // objects hand out accessors in place of files
 constexpr unsigned LIST_ACTIVE_ONLY = 0x800;  // an object whose flag word has bit 28 answers nothing
 
 class INode;

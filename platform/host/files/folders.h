@@ -5,8 +5,9 @@
 #include <string>
 #include <vector>
 
-// Where the plug-in's settings live. Until somebody chooses a folder it is a temporary one, so that tests share
-// nothing; the program chooses the user's before it opens the plug-in. False when the folder cannot be made.
+// Where the plug-in's settings live. Until somebody chooses a folder it is a temporary one, so that tests
+// share nothing; the program chooses the user's before it opens the plug-in. False when the folder cannot be
+// made.
 bool ChooseSettingsFolder(const std::string& folder);
 
 class IPathConfigMgr {

@@ -26,11 +26,11 @@ enum ChunkId : uint16_t {
     CHUNK_REFERENCES,
 };
 
-constexpr size_t ASSET_MINIMUM = 24;        // bytes of an entry with an empty text
+constexpr size_t ASSET_MINIMUM = 24;  // bytes of an entry with an empty text
 constexpr size_t TRACK_ENTRY_MINIMUM = 21;
 
-// Objects ask their targets, which ask theirs, and so do entries of the track view: no file may exhaust the stack.
-// Real scenes stay far below.
+// Objects ask their targets, which ask theirs, and so do entries of the track view: no file may exhaust the
+// stack. Real scenes stay far below.
 constexpr int DEEPEST_REFERENCES = 500;
 constexpr int DEEPEST_TRACK_VIEW = 100;
 
@@ -41,12 +41,14 @@ void WriteClass(ISave& save, const StoredClass& type) {
 }
 
 bool ReadClass(ILoad& load, StoredClass& type) {
-    return load.Read(type.superClass) == IO_OK && load.Read(type.id.a) == IO_OK && load.Read(type.id.b) == IO_OK;
+    return load.Read(type.superClass) == IO_OK && load.Read(type.id.a) == IO_OK &&
+           load.Read(type.id.b) == IO_OK;
 }
 
 // A count of entries that have at least so many bytes each, and fit into the chunk.
 bool ReadCount(ILoad& load, size_t entryBytes, int32_t& count) {
-    return load.Read(count) == IO_OK && count >= 0 && static_cast<size_t>(count) <= load.BytesLeft() / entryBytes;
+    return load.Read(count) == IO_OK && count >= 0 &&
+           static_cast<size_t>(count) <= load.BytesLeft() / entryBytes;
 }
 
 bool ReadScene(ILoad& load, SceneContents& contents) {
@@ -138,7 +140,7 @@ bool ReadObject(ILoad& load, std::span<const uint8_t> content, StoredObject& obj
 template <class Count, class Next>
 int LongestWay(size_t size, Count count, Next next) {
     constexpr int UNSEEN = -2, OPEN = -1;
-    std::vector<int> longest(size, UNSEEN);         // from each object on, once it is known
+    std::vector<int> longest(size, UNSEEN);       // from each object on, once it is known
     std::vector<std::pair<size_t, size_t>> path;  // an object and its next successor to visit
     int all = 0;
     for (size_t start = 0; start < size; ++start) {
@@ -182,7 +184,8 @@ const char* CheckLinks(const SceneContents& contents) {
         if (!exists(entry.object)) return "a track-view entry leads nowhere";
     }
     int links = LongestWay(
-        objects.size(), [](size_t) { return size_t{1}; }, [&](size_t i, size_t) { return objects[i].parent; });
+        objects.size(), [](size_t) { return size_t{1}; },
+        [&](size_t i, size_t) { return objects[i].parent; });
     if (links < 0) return "nodes are linked in a loop";
     int references = LongestWay(
         objects.size(), [&](size_t i) { return objects[i].references.size(); },

@@ -1,8 +1,8 @@
 // The container of scene files: what it holds in memory, and its form as bytes.
 //
 // A header of 20 bytes (signature, version, length and CRC-32 of what follows), then chunks. Reading checks
-// everything that does not lie in an object's own data, so whoever gets the contents may rely on counts, object
-// ids and the absence of loops.
+// everything that does not lie in an object's own data, so whoever gets the contents may rely on counts,
+// object ids and the absence of loops.
 #pragma once
 
 #include <cstdint>

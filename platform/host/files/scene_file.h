@@ -9,8 +9,8 @@
 
 class INode;
 
-// While objects come in and their references are made, the host evaluates nothing, redraws nothing and sends no
-// messages of its own. False again before the post-load callbacks run, which may merge another file.
+// While objects come in and their references are made, the host evaluates nothing, redraws nothing and sends
+// no messages of its own. False again before the post-load callbacks run, which may merge another file.
 bool SceneIsLoading();
 
 // Why the last scene operation answered false, in one line without the file's name.

@@ -23,7 +23,8 @@ struct Quiet {
 };
 
 bool IsKept(ReferenceTarget* target) {
-    return std::ranges::any_of(target->Dependents(), [](ReferenceMaker* dependent) { return dependent->AsTarget(); });
+    return std::ranges::any_of(target->Dependents(),
+                               [](ReferenceMaker* dependent) { return dependent->AsTarget(); });
 }
 
 int FindItem(ITrackViewNode* node, const StoredTrackEntry& entry) {
@@ -72,7 +73,8 @@ void SceneLoader::Load() {
 
 void SceneLoader::TakeSceneValues() {
     if (!merge) {
-        RestoreSceneTime(contents.time, Interval(contents.rangeStart, contents.rangeEnd), contents.ticksPerFrame);
+        RestoreSceneTime(contents.time, Interval(contents.rangeStart, contents.rangeEnd),
+                         contents.ticksPerFrame);
     }
     std::string missing;
     for (const StoredAsset& stored : contents.assets) {
@@ -81,7 +83,8 @@ void SceneLoader::TakeSceneValues() {
         if (asset && !asset.FullPath(path)) missing += "\n" + stored.fileName;
     }
     if (!missing.empty()) {
-        GetCOREInterface()->Log(Interface::LOG_WARNING, false, "Scene", "Files that it needs are missing:%s", missing.c_str());
+        GetCOREInterface()->Log(Interface::LOG_WARNING, false, "Scene", "Files that it needs are missing:%s",
+                                missing.c_str());
     }
 }
 
@@ -89,7 +92,8 @@ void SceneLoader::MakeTrackNodes() {
     for (size_t i = 0; i < trackNodes.size(); ++i) {
         const StoredTrackEntry& entry = contents.trackView[i];
         if (entry.object >= 0) continue;
-        ITrackViewNode* parent = entry.parent < 0 ? GetCOREInterface()->TrackViewRoot() : trackNodes[entry.parent];
+        ITrackViewNode* parent =
+            entry.parent < 0 ? GetCOREInterface()->TrackViewRoot() : trackNodes[entry.parent];
         for (int k = 0; k < parent->NodeCount() && !trackNodes[i]; ++k) {
             ITrackViewNode* node = parent->Node(k);
             if (node->Id() == entry.id && node->Name() == entry.name) trackNodes[i] = node;
@@ -100,13 +104,14 @@ void SceneLoader::MakeTrackNodes() {
     }
 }
 
-// An item that the scene has already stays the only one of its kind. The file's data go into it when its class
-// hands it out, else the file's object goes at once, and with it whatever only it refers to.
+// An item that the scene has already stays the only one of its kind. The file's data go into it when its
+// class hands it out, else the file's object goes at once, and with it whatever only it refers to.
 void SceneLoader::DropKnownEntries() {
     for (size_t i = 0; i < trackNodes.size(); ++i) {
         const StoredTrackEntry& entry = contents.trackView[i];
         if (entry.object < 0) continue;
-        ITrackViewNode* parent = entry.parent < 0 ? GetCOREInterface()->TrackViewRoot() : trackNodes[entry.parent];
+        ITrackViewNode* parent =
+            entry.parent < 0 ? GetCOREInterface()->TrackViewRoot() : trackNodes[entry.parent];
         int known = FindItem(parent, entry);
         if (known < 0) continue;
         ReferenceTarget* object = objects[entry.object] ? objects[entry.object] : Make(entry.object);
@@ -144,7 +149,8 @@ std::vector<bool> SceneLoader::Reached() const {
 void SceneLoader::MakeObjects() {
     std::unordered_multimap<int, size_t> entries;  // by object
     for (size_t i = 0; i < dropped.size(); ++i) {
-        if (contents.trackView[i].object >= 0 && !dropped[i]) entries.emplace(contents.trackView[i].object, i);
+        if (contents.trackView[i].object >= 0 && !dropped[i])
+            entries.emplace(contents.trackView[i].object, i);
     }
     std::vector<bool> reached = Reached();
     for (int id = 0; id < static_cast<int>(objects.size()); ++id) {
@@ -179,15 +185,16 @@ void SceneLoader::LeaveOut(const StoredClass& type) {
     if (std::ranges::find(leftOut, type) != leftOut.end()) return;
     leftOut.push_back(type);
     GetCOREInterface()->Log(Interface::LOG_WARNING, false, "Scene",
-                            "Objects of the unknown class (0x%X; 0x%08X, 0x%08X) were left out.", type.superClass,
-                            type.id.a, type.id.b);
+                            "Objects of the unknown class (0x%X; 0x%08X, 0x%08X) were left out.",
+                            type.superClass, type.id.a, type.id.b);
 }
 
 void SceneLoader::AddToTrackView(size_t i) {
     const StoredTrackEntry& entry = contents.trackView[i];
     auto* item = dynamic_cast<Control*>(objects[entry.object]);
     if (!item) return;
-    ITrackViewNode* parent = entry.parent < 0 ? GetCOREInterface()->TrackViewRoot() : trackNodes[entry.parent];
+    ITrackViewNode* parent =
+        entry.parent < 0 ? GetCOREInterface()->TrackViewRoot() : trackNodes[entry.parent];
     int known = FindItem(parent, entry);
     if (known >= 0 && parent->Item(known) == item) return;  // it hung itself up
     if (known >= 0) parent->RemoveItem(known);              // made by another object's constructor

@@ -1,8 +1,8 @@
 // Making the objects of a scene file, beside whatever the scene holds.
 //
-// The steps follow each other strictly: all objects exist before one is loaded, all are loaded before a reference
-// is made, and all references are made before anybody is told. Until then the host evaluates, redraws and sends
-// nothing.
+// The steps follow each other strictly: all objects exist before one is loaded, all are loaded before a
+// reference is made, and all references are made before anybody is told. Until then the host evaluates,
+// redraws and sends nothing.
 #pragma once
 
 #include <deque>
@@ -18,8 +18,8 @@ class ITrackViewNode;
 
 class SceneLoader : public LoadRequests {
   public:
-    // merge: the scene keeps its times, and what the tree of the track view has already. standIns: nodes of the
-    // scene that take the place of nodes of the file, by object id.
+    // merge: the scene keeps its times, and what the tree of the track view has already. standIns: nodes of
+    // the scene that take the place of nodes of the file, by object id.
     SceneLoader(const SceneContents& contents, bool merge, std::unordered_map<int, INode*> standIns = {});
     ~SceneLoader() override;
 

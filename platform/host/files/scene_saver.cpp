@@ -49,7 +49,8 @@ StoredObject Describe(ReferenceTarget* object) {
 
 }  // namespace
 
-bool SaveSceneFile(const std::string& path, const std::vector<INode*>& nodes, bool withScene, std::string& error) {
+bool SaveSceneFile(const std::string& path, const std::vector<INode*>& nodes, bool withScene,
+                   std::string& error) {
     PluginCall call;          // nothing that is being saved goes away meanwhile
     SuspendedHold noRecords;  // what objects change to be saved is no edit
     SceneContents contents;
@@ -92,7 +93,8 @@ bool SaveSceneFile(const std::string& path, const std::vector<INode*>& nodes, bo
         object->Save(&save);
         save.FinishAll();
         ends.push_back(save.Bytes().size());
-        for (int i = 0; i < object->NumRefs(); ++i) stored.references.push_back(ids.IdOf(object->GetReference(i)));
+        for (int i = 0; i < object->NumRefs(); ++i)
+            stored.references.push_back(ids.IdOf(object->GetReference(i)));
         contents.objects.push_back(std::move(stored));
     }
     const std::span<const uint8_t> data = save.Bytes();

@@ -7,4 +7,5 @@
 class INode;
 
 // withScene: the track-view tree too. A failure leaves the file as it was; error then says why.
-bool SaveSceneFile(const std::string& path, const std::vector<INode*>& nodes, bool withScene, std::string& error);
+bool SaveSceneFile(const std::string& path, const std::vector<INode*>& nodes, bool withScene,
+                   std::string& error);

@@ -1,7 +1,7 @@
 // The data of one scene object as chunks: id, length, content. Little-endian, without padding.
 //
-// ISave and ILoad each serve one object; a chunk id means something only to the class that wrote it. Both also
-// work on a plain byte buffer.
+// ISave and ILoad each serve one object; a chunk id means something only to the class that wrote it. Both
+// also work on a plain byte buffer.
 #pragma once
 
 #include <cstddef>

@@ -16,7 +16,7 @@ struct TrackViewEntry {
 // Below the root: a node before its items, these before its further nodes.
 std::vector<TrackViewEntry> TrackViewEntries(ITrackViewNode* root);
 
-// Each object before its targets and each once: what the starting points reach, then the systems behind the nodes,
-// then the nodes themselves. Other nodes are left out.
+// Each object before its targets and each once: what the starting points reach, then the systems behind the
+// nodes, then the nodes themselves. Other nodes are left out.
 std::vector<ReferenceTarget*> SceneObjects(const std::vector<ReferenceTarget*>& starts,
                                            const std::vector<INode*>& nodes);

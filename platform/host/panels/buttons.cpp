@@ -7,13 +7,21 @@
 #include "platform/windows/user.h"
 #include "platform/windows/window.h"
 
-ICustButton* GetICustButton(HWND window) { return Take<ICustButton>(window); }
+ICustButton* GetICustButton(HWND window) {
+    return Take<ICustButton>(window);
+}
 
-void ReleaseICustButton(ICustButton* button) { Release(button); }
+void ReleaseICustButton(ICustButton* button) {
+    Release(button);
+}
 
-ICustToolbar* GetICustToolbar(HWND window) { return Take<ICustToolbar>(window); }
+ICustToolbar* GetICustToolbar(HWND window) {
+    return Take<ICustToolbar>(window);
+}
 
-void ReleaseICustToolbar(ICustToolbar* toolbar) { Release(toolbar); }
+void ReleaseICustToolbar(ICustToolbar* toolbar) {
+    Release(toolbar);
+}
 
 void ICustButton::SetChecked(bool on) {
     checked = on;
@@ -52,7 +60,8 @@ void ICustButton::Command(int notification) const {
         sender = toolbar->Window();
         ReleaseICustToolbar(toolbar);
     }
-    SendMessage(GetParent(sender), WM_COMMAND, MAKEWPARAM(Id(), notification), reinterpret_cast<LPARAM>(sender));
+    SendMessage(GetParent(sender), WM_COMMAND, MAKEWPARAM(Id(), notification),
+                reinterpret_cast<LPARAM>(sender));
 }
 
 void ICustButton::Click() {
@@ -98,7 +107,12 @@ LRESULT ICustButton::Handle(unsigned message, WPARAM, LPARAM lParam) {
 }
 
 void ICustButton::Paint(HDC dc, const RECT& area) {
-    DrawBox(dc, area, !IsEnabled() ? panelColour : checked ? highlight : pressed ? pressedColour : buttonColour, checked ? markColour : borderColour);
+    DrawBox(dc, area,
+            !IsEnabled() ? panelColour
+            : checked    ? highlight
+            : pressed    ? pressedColour
+                         : buttonColour,
+            checked ? markColour : borderColour);
     if (imageList) {
         bool in = checked || pressed;
         const int enabled = in ? images.inEnabled : images.outEnabled;
@@ -112,7 +126,8 @@ void ICustButton::Paint(HDC dc, const RECT& area) {
     SIZE size = DLGetTextExtent(dc, text.c_str());
     SetBkMode(dc, TRANSPARENT);
     SetTextColor(dc, IsEnabled() ? GetColorManager()->Colour(COLOUR_TEXT) : disabledColour);
-    DLTextOut(dc, (area.left + area.right - size.cx) / 2, (area.top + area.bottom - size.cy) / 2, text.c_str());
+    DLTextOut(dc, (area.left + area.right - size.cx) / 2, (area.top + area.bottom - size.cy) / 2,
+              text.c_str());
 }
 
 void ICustToolbar::AddButton(int kind, int id, int outEnabled, int inEnabled, int outDisabled, int inDisabled,
@@ -127,9 +142,13 @@ void ICustToolbar::AddButton(int kind, int id, int outEnabled, int inEnabled, in
     }
 }
 
-void ICustToolbar::AddSeparator(int width, int) { nextX += width; }
+void ICustToolbar::AddSeparator(int width, int) {
+    nextX += width;
+}
 
-ICustButton* ICustToolbar::Button(int id) { return GetICustButton(GetDlgItem(Window(), id)); }
+ICustButton* ICustToolbar::Button(int id) {
+    return GetICustButton(GetDlgItem(Window(), id));
+}
 
 LRESULT ICustToolbar::Handle(unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message != WM_PRESSITEM && message != WM_ITEMTOOLTIP) return 0;

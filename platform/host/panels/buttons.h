@@ -37,8 +37,8 @@ class ICustButton : public CustomControl {
     bool Checked() const { return checked; }
     void SetChecked(bool on);
     void SetHighlight(COLORREF colour);  // shown while checked
-    void SetImages(HIMAGELIST images, int outEnabled, int inEnabled, int outDisabled, int inDisabled, int width,
-                   int height);
+    void SetImages(HIMAGELIST images, int outEnabled, int inEnabled, int outDisabled, int inDisabled,
+                   int width, int height);
     void ReportRightClick(bool on) { reportsRightClick = on; }
     void ReportRelease(bool on) { reportsRelease = on; }
     void SetFlyoff(const std::vector<FlyoffEntry>& entries, int timeOut, int current, int direction = 3,

@@ -71,8 +71,8 @@ HWND PanelWindow() {
     PanelState& state = State();
     if (!IsWindow(state.window)) {
         RegisterClass("HostPanel", PanelProcedure);
-        state.window = CreateWindow("HostPanel", "", WS_CHILD | WS_VISIBLE, PANEL_LEFT, 0, PANEL_WIDTH, PANEL_HEIGHT,
-                                    GetCOREInterface()->MainWindow(), 0, nullptr);
+        state.window = CreateWindow("HostPanel", "", WS_CHILD | WS_VISIBLE, PANEL_LEFT, 0, PANEL_WIDTH,
+                                    PANEL_HEIGHT, GetCOREInterface()->MainWindow(), 0, nullptr);
     }
     return state.window;
 }
@@ -104,8 +104,8 @@ PanelPage* PageAt(int i) {
     return i >= 0 && i < int(pages.size()) ? &pages[i] : nullptr;
 }
 
-// Leaves the object that the motion task edits and opens the next one. Both calls run also when the two are the
-// same object.
+// Leaves the object that the motion task edits and opens the next one. Both calls run also when the two are
+// the same object.
 void Edit(Control* next) {
     PanelState& state = State();
     Interface* core = GetCOREInterface();
@@ -164,14 +164,20 @@ void PanelFollowsSelection() {
     if (State().task == TASK_MOTION) Edit(ControllerToEdit());
 }
 
-void ClosePanel() { ShowPanelTask(TASK_NONE); }
+void ClosePanel() {
+    ShowPanelTask(TASK_NONE);
+}
 
-int Interface::PanelTask() { return State().task; }
+int Interface::PanelTask() {
+    return State().task;
+}
 
-int Interface::MotionShown() { return State().task == TASK_MOTION ? 1 : 0; }
+int Interface::MotionShown() {
+    return State().task == TASK_MOTION ? 1 : 0;
+}
 
-HWND Interface::AddPage(HMODULE module, int dialogTemplate, DLGPROC procedure, const char* title, LPARAM parameter,
-                        int closed, int) {
+HWND Interface::AddPage(HMODULE module, int dialogTemplate, DLGPROC procedure, const char* title,
+                        LPARAM parameter, int closed, int) {
     HWND window = CreateDialogParam(module, dialogTemplate, PanelWindow(), procedure, parameter);
     if (!window) return nullptr;
     RECT area;
@@ -211,11 +217,14 @@ RollupPages* Interface::RollupWindow() {
 
 int RollupPages::PageIndex(HWND page) {
     const std::vector<PanelPage>& pages = Pages();
-    auto found = std::find_if(pages.begin(), pages.end(), [&](const PanelPage& p) { return p.window == page; });
+    auto found =
+        std::find_if(pages.begin(), pages.end(), [&](const PanelPage& p) { return p.window == page; });
     return found == pages.end() ? -1 : int(found - pages.begin());
 }
 
-bool RollupPages::IsRollupPanelOpen(int i) { return PageAt(i) && PageAt(i)->open; }
+bool RollupPages::IsRollupPanelOpen(int i) {
+    return PageAt(i) && PageAt(i)->open;
+}
 
 void RollupPages::SetPanelOpen(int i, bool open, bool) {
     if (!PageAt(i)) return;
@@ -229,10 +238,18 @@ void RollupPages::SetPageHeight(int i, int pixels) {
     Arrange();
 }
 
-int RollupPages::PageCount() { return int(Pages().size()); }
+int RollupPages::PageCount() {
+    return int(Pages().size());
+}
 
-HWND RollupPages::Page(int i) { return PageAt(i) ? PageAt(i)->window : nullptr; }
+HWND RollupPages::Page(int i) {
+    return PageAt(i) ? PageAt(i)->window : nullptr;
+}
 
-const char* RollupPages::PageTitle(int i) { return PageAt(i) ? PageAt(i)->title.c_str() : ""; }
+const char* RollupPages::PageTitle(int i) {
+    return PageAt(i) ? PageAt(i)->title.c_str() : "";
+}
 
-int RollupPages::PageHeight(int i) { return PageAt(i) ? PageAt(i)->height : 0; }
+int RollupPages::PageHeight(int i) {
+    return PageAt(i) ? PageAt(i)->height : 0;
+}

@@ -1,5 +1,5 @@
-// The command panel: shows one task at a time and holds rollout pages, which the edited object makes and removes.
-// The operations on pages that the plug-in uses belong to the core interface.
+// The command panel: shows one task at a time and holds rollout pages, which the edited object makes and
+// removes. The operations on pages that the plug-in uses belong to the core interface.
 #pragma once
 
 #include "platform/windows/handles.h"

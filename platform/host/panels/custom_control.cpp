@@ -22,10 +22,10 @@ CustomControl* Make() {
 }
 
 constexpr Kind KINDS[] = {
-    {"CustEdit", Make<ICustEdit>},        {"SpinnerControl", Make<ISpinnerControl>},
-    {"CustButton", Make<ICustButton>},    {"HostToolbar", Make<ICustToolbar>},
-    {"HostStatus", Make<ICustStatus>},    {"HostImage", Make<ICustImage>},
-    {"HostSwatch", Make<IColourSwatch>},  {"HostTcbGraph", Make<ITcbGraph>},
+    {"CustEdit", Make<ICustEdit>},       {"SpinnerControl", Make<ISpinnerControl>},
+    {"CustButton", Make<ICustButton>},   {"HostToolbar", Make<ICustToolbar>},
+    {"HostStatus", Make<ICustStatus>},   {"HostImage", Make<ICustImage>},
+    {"HostSwatch", Make<IColourSwatch>}, {"HostTcbGraph", Make<ITcbGraph>},
 };
 
 const Kind* KindOf(HWND window) {
@@ -87,7 +87,9 @@ void Release(CustomControl* control) {
     if (control && --control->uses == 0) delete control;
 }
 
-bool CustomControl::IsEnabled() const { return IsWindowEnabled(window) != 0; }
+bool CustomControl::IsEnabled() const {
+    return IsWindowEnabled(window) != 0;
+}
 
 void CustomControl::Enable(bool on) {
     if (window && IsEnabled() != on) {
@@ -106,7 +108,9 @@ void CustomControl::SetText(const char* text) {
     Repaint();
 }
 
-LRESULT CustomControl::Handle(unsigned, WPARAM, LPARAM) { return 0; }
+LRESULT CustomControl::Handle(unsigned, WPARAM, LPARAM) {
+    return 0;
+}
 
 void CustomControl::Paint(HDC dc, const RECT& area) {
     FillRect(dc, &area, GetColorManager()->Brush(COLOUR_PANEL));
@@ -115,9 +119,13 @@ void CustomControl::Paint(HDC dc, const RECT& area) {
     DLTextOut(dc, area.left + 2, area.top + 2, Text().c_str());
 }
 
-void CustomControl::Repaint() const { InvalidateRect(window, nullptr, 1); }
+void CustomControl::Repaint() const {
+    InvalidateRect(window, nullptr, 1);
+}
 
-int CustomControl::Id() const { return GetDlgCtrlID(window); }
+int CustomControl::Id() const {
+    return GetDlgCtrlID(window);
+}
 
 void CustomControl::Tell(unsigned message, int high) const {
     SendMessage(GetParent(window), message, MAKEWPARAM(Id(), high), reinterpret_cast<LPARAM>(window));

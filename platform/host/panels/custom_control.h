@@ -1,9 +1,9 @@
-// Base of the host's own controls. Such a control is a window, made by a dialog template or by its class; code takes
-// an interface from the window and releases it once. An interface is counted and may outlive its window: its calls
-// then do nothing.
+// Base of the host's own controls. Such a control is a window, made by a dialog template or by its class;
+// code takes an interface from the window and releases it once. An interface is counted and may outlive its
+// window: its calls then do nothing.
 //
-// Messages go to the parent after the control has changed: low word of wParam the control's id, lParam its window. A
-// change by program sends nothing unless it is asked to.
+// Messages go to the parent after the control has changed: low word of wParam the control's id, lParam its
+// window. A change by program sends nothing unless it is asked to.
 #pragma once
 
 #include <string>

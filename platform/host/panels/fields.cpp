@@ -13,13 +13,21 @@
 #include "platform/windows/runtime.h"
 #include "platform/windows/window.h"
 
-ICustEdit* GetICustEdit(HWND window) { return Take<ICustEdit>(window); }
+ICustEdit* GetICustEdit(HWND window) {
+    return Take<ICustEdit>(window);
+}
 
-void ReleaseICustEdit(ICustEdit* edit) { Release(edit); }
+void ReleaseICustEdit(ICustEdit* edit) {
+    Release(edit);
+}
 
-ICustImage* GetICustImage(HWND window) { return Take<ICustImage>(window); }
+ICustImage* GetICustImage(HWND window) {
+    return Take<ICustImage>(window);
+}
 
-void ReleaseICustImage(ICustImage* image) { Release(image); }
+void ReleaseICustImage(ICustImage* image) {
+    Release(image);
+}
 
 void ICustEdit::GetText(char* buffer, int size) const {
     if (buffer && size > 0) CopyText(buffer, size, Text());
@@ -167,8 +175,8 @@ LRESULT ITcbGraph::Handle(unsigned message, WPARAM, LPARAM lParam) {
     return 1;
 }
 
-// The speed around a key as a row of bars: tension draws them together, bias leans them over, the eases thin them out
-// towards their ends.
+// The speed around a key as a row of bars: tension draws them together, bias leans them over, the eases thin
+// them out towards their ends.
 void ITcbGraph::Paint(HDC dc, const RECT& area) {
     FillRect(dc, &area, static_cast<HBRUSH>(GetStockObject(WHITE_BRUSH)));
     constexpr int BARS = 12;

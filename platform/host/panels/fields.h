@@ -9,12 +9,12 @@
 
 // What was typed is taken: Return was pressed, or the focus goes elsewhere. The low word of wParam is the id.
 inline constexpr unsigned EDIT_RETURN = 0x6AD;
-inline constexpr int EDIT_CHANGED = 768;        // command notification: the user changed the text
+inline constexpr int EDIT_CHANGED = 768;  // command notification: the user changed the text
 
 class ICustEdit : public CustomControl {
   public:
     void GetText(char* buffer, int size) const;
-    void SetLeading(int pixels) {}  // space above the text, which shows nowhere
+    void SetLeading(int pixels) {}                        // space above the text, which shows nowhere
     void ReportReturn(bool on) { reportsReturn = on; }    // it sends EDIT_CHANGED too
     bool ReturnPressed() const { return returnPressed; }  // while these messages are handled
     void AttachSpinner(HWND window) { spinner = window; }
@@ -32,7 +32,7 @@ class ICustEdit : public CustomControl {
 
     HWND spinner = nullptr;
     std::optional<std::string> typed;  // the text before, until what was typed is taken
-    bool allSelected = false;  // the next character replaces the text
+    bool allSelected = false;          // the next character replaces the text
     bool reportsReturn = false;
     bool returnPressed = false;
 };

@@ -1,4 +1,5 @@
-// Folders used lately. The lists of all titles stand in one text file: a title in square brackets, then its folders.
+// Folders used lately. The lists of all titles stand in one text file: a title in square brackets, then its
+// folders.
 #include <algorithm>
 #include <cstdio>
 #include <map>
@@ -45,7 +46,9 @@ Lists ReadLists() {
 
 }  // namespace
 
-void bmmHistoryList::SetTitle(const char* name) { title = name ? name : ""; }
+void bmmHistoryList::SetTitle(const char* name) {
+    title = name ? name : "";
+}
 
 void bmmHistoryList::LoadDefaults() {
     folders = ReadLists()[title];

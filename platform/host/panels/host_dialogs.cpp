@@ -50,9 +50,11 @@ class HookedDialog {
     HookedDialog(MixerUICallback* hook, const char* title) : hook(hook) {
         RegisterClass("HostNameDialog", [](HWND, unsigned, WPARAM, LPARAM) -> LRESULT { return 0; });
         HWND owner = GetCOREInterface()->MainWindow();
-        window = CreateWindow("HostNameDialog", title, WS_POPUP | WS_VISIBLE, 0, 0, 300, 400, owner, 0, nullptr);
+        window =
+            CreateWindow("HostNameDialog", title, WS_POPUP | WS_VISIBLE, 0, 0, 300, 400, owner, 0, nullptr);
         CreateWindow("Edit", "", WS_CHILD | WS_VISIBLE, 8, 340, 284, 20, window, NAME_FIELD, nullptr);
-        HWND box = CreateWindow("Button", "", WS_CHILD | WS_VISIBLE, 8, 365, 284, 20, window, CHECK_BOX, nullptr);
+        HWND box =
+            CreateWindow("Button", "", WS_CHILD | WS_VISIBLE, 8, 365, 284, 20, window, CHECK_BOX, nullptr);
         SetWindowLong(box, GWL_WNDPROC, reinterpret_cast<intptr_t>(CheckBoxProcedure));
         hook->editId = NAME_FIELD;
         hook->checkId = CHECK_BOX;
@@ -63,7 +65,8 @@ class HookedDialog {
 
     void Accept(const PreparedNodes& answer) {
         HWND field = GetDlgItem(window, NAME_FIELD);
-        if (!answer.mixerName.empty() && IsWindowEnabled(field)) SetWindowText(field, answer.mixerName.c_str());
+        if (!answer.mixerName.empty() && IsWindowEnabled(field))
+            SetWindowText(field, answer.mixerName.c_str());
         if (IsWindowVisible(GetDlgItem(window, CHECK_BOX))) CheckDlgButton(window, CHECK_BOX, answer.check);
         hook->Hook(window, WM_COMMAND, IDOK, 0, &resizer);
     }
@@ -81,14 +84,17 @@ std::map<std::string, RECT>& StoredPlaces() {
 
 }  // namespace
 
-bool Interface::SelectByName(HitByNameDlgCallback* callback) { return SelectByName(callback, nullptr); }
+bool Interface::SelectByName(HitByNameDlgCallback* callback) {
+    return SelectByName(callback, nullptr);
+}
 
 bool Interface::SelectByName(HitByNameDlgCallback* callback, MixerUICallback* hook) {
     if (!callback) return false;
     PluginCall call;
     std::string title = callback->Title(), button = callback->ButtonText();
     std::vector<INode*> listed = ListedNodes(callback);
-    std::unique_ptr<HookedDialog> hooked = hook ? std::make_unique<HookedDialog>(hook, title.c_str()) : nullptr;
+    std::unique_ptr<HookedDialog> hooked =
+        hook ? std::make_unique<HookedDialog>(hook, title.c_str()) : nullptr;
     PreparedNodes answer;
     bool accepted = TakePrepared(answer);
     INodeTab picked = Picked(listed, answer.names, callback->SingleSelection());
@@ -115,7 +121,8 @@ std::string Interface::ChooseFolder(HWND, const char* title, const char*) {
     return folder;
 }
 
-int TavoMsgBox(HWND owner, const char* text, const char* title, unsigned flags, unsigned option, unsigned* state) {
+int TavoMsgBox(HWND owner, const char* text, const char* title, unsigned flags, unsigned option,
+               unsigned* state) {
     PreparedBox prepared;
     if (TakePrepared(prepared)) User::AnswerBox(prepared.button);
     int answer = MessageBox(owner, text, title, flags);
@@ -167,8 +174,8 @@ void DialogResizer::OnSize(unsigned message, WPARAM wParam, LPARAM lParam) {
         const RECT& start = item.start;
         int width = start.right - start.left + (item.growth != GROWS_NOT ? wider : 0);
         int height = start.bottom - start.top + (item.growth == GROWS_BOTH ? higher : 0);
-        MoveWindow(GetDlgItem(window, item.id), start.left + (right ? wider : 0), start.top + (bottom ? higher : 0),
-                   std::max(width, 0), std::max(height, 0), 1);
+        MoveWindow(GetDlgItem(window, item.id), start.left + (right ? wider : 0),
+                   start.top + (bottom ? higher : 0), std::max(width, 0), std::max(height, 0), 1);
     }
 }
 
@@ -181,7 +188,8 @@ bool DialogResizer::RestorePlace(const char* key) {
     auto found = StoredPlaces().find(key ? key : "");
     if (found == StoredPlaces().end()) return false;
     const RECT& place = found->second;
-    return MoveWindow(window, place.left, place.top, place.right - place.left, place.bottom - place.top, 1) != 0;
+    return MoveWindow(window, place.left, place.top, place.right - place.left, place.bottom - place.top, 1) !=
+           0;
 }
 
 void FilterList::Append(const char* description, const char* pattern) {

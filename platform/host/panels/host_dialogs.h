@@ -1,5 +1,5 @@
-// Modal dialogs of the host. Whatever a user would answer is prepared through `HostUser`; unprepared, a message box
-// takes its default button without a tick, and the others are cancelled.
+// Modal dialogs of the host. Whatever a user would answer is prepared through `HostUser`; unprepared, a
+// message box takes its default button without a tick, and the others are cancelled.
 #pragma once
 
 #include <string>
@@ -58,8 +58,8 @@ class DialogResizer {
     std::vector<Item> items;
 };
 
-// Hooks into the select-by-name dialog, which then has a name field and a check box. Called at initialisation and
-// for command 1; the dialog writes the ids of both controls first.
+// Hooks into the select-by-name dialog, which then has a name field and a check box. Called at initialisation
+// and for command 1; the dialog writes the ids of both controls first.
 class MixerUICallback {
   public:
     virtual ~MixerUICallback() = default;
@@ -70,8 +70,8 @@ class MixerUICallback {
 };
 
 // A message box that can carry a check box.
-enum { BOX_DO_NOT_SHOW_AGAIN = 2 };         // option
-enum { BOX_STATE_SHOW_AGAIN = 1 << 1 };     // state: the user has not ticked "do not show again"
+enum { BOX_DO_NOT_SHOW_AGAIN = 2 };      // option
+enum { BOX_STATE_SHOW_AGAIN = 1 << 1 };  // state: the user has not ticked "do not show again"
 int TavoMsgBox(HWND owner, const char* text, const char* title, unsigned flags, unsigned option = 0,
                unsigned* state = nullptr);
 
@@ -93,7 +93,7 @@ class bmmHistoryList {
     void SetTitle(const char* name);
     void LoadDefaults();  // the stored list; the latest folder becomes the initial one
     void SetDlgInfo(HWND fileDialog, HWND hook, int comboId);
-    void LoadList();  // fills the combo
+    void LoadList();                   // fills the combo
     void NewPath(const char* folder);  // puts it on top
     void SaveList();
     void SetPath(bool unused = false);  // moves the file dialog to the folder chosen in the combo

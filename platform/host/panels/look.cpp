@@ -20,11 +20,16 @@ struct NumberedColour {
 
 constexpr COLORREF OTHER_COLOUR = RGB(160, 160, 160);
 constexpr NumberedColour COLOURS[] = {
-    {COLOUR_HEADER, RGB(130, 130, 134)},      {COLOUR_HIGHLIGHT, RGB(255, 226, 120)},
-    {COLOUR_HIGHLIGHT_2, RGB(150, 200, 150)}, {COLOUR_PANEL, panelColour},
-    {COLOUR_TEXT, RGB(0, 0, 0)},              {COLOUR_HIGHLIGHT_3, RGB(120, 190, 235)},
-    {COLOUR_CURVE_X, RGB(200, 30, 30)},       {COLOUR_CURVE_Y, RGB(30, 160, 30)},
-    {COLOUR_CURVE_Z, RGB(30, 30, 200)},       {COLOUR_TANGENT_HANDLE, RGB(90, 90, 220)},
+    {COLOUR_HEADER, RGB(130, 130, 134)},
+    {COLOUR_HIGHLIGHT, RGB(255, 226, 120)},
+    {COLOUR_HIGHLIGHT_2, RGB(150, 200, 150)},
+    {COLOUR_PANEL, panelColour},
+    {COLOUR_TEXT, RGB(0, 0, 0)},
+    {COLOUR_HIGHLIGHT_3, RGB(120, 190, 235)},
+    {COLOUR_CURVE_X, RGB(200, 30, 30)},
+    {COLOUR_CURVE_Y, RGB(30, 160, 30)},
+    {COLOUR_CURVE_Z, RGB(30, 30, 200)},
+    {COLOUR_TANGENT_HANDLE, RGB(90, 90, 220)},
 };
 
 constexpr int HUES = 256;  // of the full circle
@@ -32,7 +37,9 @@ constexpr int EDIT_LINE_HEIGHT = 20;
 
 int acceleratorsOff = 0;
 
-int Whole(double value) { return std::clamp(int(std::lround(value)), 0, 255); }
+int Whole(double value) {
+    return std::clamp(int(std::lround(value)), 0, 255);
+}
 
 }  // namespace
 
@@ -61,13 +68,16 @@ COLORREF HSVtoRGB(int hue, int saturation, int value) {
     saturation = std::clamp(saturation, 0, 255);
     value = std::clamp(value, 0, 255);
     double sixth = hue * 6.0 / HUES;
-    // How much of each colour is there at full saturation: 1 near its own hue, 0 on the far side of the circle.
+    // How much of each colour is there at full saturation: 1 near its own hue, 0 on the far side of the
+    // circle.
     auto share = [&](double ownHue) {
         double distance = std::fabs(sixth - ownHue);
         distance = std::min(distance, 6 - distance);
         return std::clamp(2 - distance, 0.0, 1.0);
     };
-    auto channel = [&](double ownHue) { return Whole(value * (1 - saturation / 255.0 * (1 - share(ownHue)))); };
+    auto channel = [&](double ownHue) {
+        return Whole(value * (1 - saturation / 255.0 * (1 - share(ownHue))));
+    };
     return RGB(channel(0), channel(2), channel(4));
 }
 
@@ -91,7 +101,9 @@ void RGBtoHSV(COLORREF colour, int* hue, int* saturation, int* value) {
     if (value) *value = most;
 }
 
-HFONT Interface::ApplicationFont() { return static_cast<HFONT>(GetStockObject(SYSTEM_FONT)); }
+HFONT Interface::ApplicationFont() {
+    return static_cast<HFONT>(GetStockObject(SYSTEM_FONT));
+}
 
 void SetDlgFont(HWND dialog) {
     auto give = [](HWND window, LPARAM font) {
@@ -129,14 +141,22 @@ bool GetClientRectP(HWND window, RECT* area) {
     return true;
 }
 
-void DisableAccelerators() { ++acceleratorsOff; }
+void DisableAccelerators() {
+    ++acceleratorsOff;
+}
 
-void EnableAccelerators() { acceleratorsOff = std::max(acceleratorsOff - 1, 0); }
+void EnableAccelerators() {
+    acceleratorsOff = std::max(acceleratorsOff - 1, 0);
+}
 
-bool AcceleratorsEnabled() { return acceleratorsOff == 0; }
+bool AcceleratorsEnabled() {
+    return acceleratorsOff == 0;
+}
 
 // Nothing to do, for good: there are no icon files.
-int LoadTAVOFileIcon(const char*, HIMAGELIST, COLORREF, int) { return 0; }
+int LoadTAVOFileIcon(const char*, HIMAGELIST, COLORREF, int) {
+    return 0;
+}
 
 HCURSOR Interface::HostCursor(int number) {
     // Shapes that no library defines: each number is a cursor of its own.

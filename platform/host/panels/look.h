@@ -43,6 +43,6 @@ void DisableAccelerators();
 void EnableAccelerators();
 bool AcceleratorsEnabled();
 
-// Would append the images of an icon file to the list and answer their number. The host has no icon files, so the
-// list stays as it is for good and the answer is 0.
+// Would append the images of an icon file to the list and answer their number. The host has no icon files, so
+// the list stays as it is for good and the answer is 0.
 int LoadTAVOFileIcon(const char* baseName, HIMAGELIST images, COLORREF colour, int flag);

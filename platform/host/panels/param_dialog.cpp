@@ -117,7 +117,8 @@ class ParamMap : public IParamMap2 {
 void ParamMap::PutBack() {
     if (!Block()) return;
     for (const Kept& old : before) {
-        const ParamDef& parameter = Block()->Description()->Parameters()[Block()->Description()->IndexOf(old.id)];
+        const ParamDef& parameter =
+            Block()->Description()->Parameters()[Block()->Description()->IndexOf(old.id)];
         switch (parameter.type) {
             case ParamType::Float:
                 if (Block()->Float(old.id) != old.real) Block()->Set(old.id, old.real);
@@ -171,7 +172,9 @@ void ParamMap::Show(const ParamDef& parameter) {
                 ReleaseISpinner(spinner);
             }
             break;
-        case ParamControl::CheckBox: CheckDlgButton(window, control.ids[0], values.Int(parameter.id) != 0); break;
+        case ParamControl::CheckBox:
+            CheckDlgButton(window, control.ids[0], values.Int(parameter.id) != 0);
+            break;
         case ParamControl::RadioButtons:
             for (size_t i = 0; i < control.ids.size(); ++i)
                 CheckDlgButton(window, control.ids[i], int(i) == values.Int(parameter.id));
@@ -188,7 +191,9 @@ void ParamMap::Take(const ParamDef& parameter, int id) {
     const ParamControl& control = parameter.control;
     IParamBlock2& values = *Block();
     switch (control.kind) {
-        case ParamControl::EditBox: values.Set(parameter.id, FieldText(GetDlgItem(window, id)).c_str()); break;
+        case ParamControl::EditBox:
+            values.Set(parameter.id, FieldText(GetDlgItem(window, id)).c_str());
+            break;
         case ParamControl::CheckBox: values.Set(parameter.id, int(IsDlgButtonChecked(window, id))); break;
         case ParamControl::RadioButtons:
             values.Set(parameter.id,
@@ -263,7 +268,9 @@ LRESULT ParamMap::Procedure(HWND window, unsigned message, WPARAM wParam, LPARAM
 
 }  // namespace
 
-const std::vector<IParamMap2*>& OpenParamMaps() { return Maps(); }
+const std::vector<IParamMap2*>& OpenParamMaps() {
+    return Maps();
+}
 
 int ParamDialog(IParamBlock2* block, int dialogTemplate, HMODULE resources, HWND owner,
                 ParamMap2UserDlgProc* procedure) {

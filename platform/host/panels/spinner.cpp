@@ -29,11 +29,17 @@ double VisibleWay(double way, int kind) {
 
 }  // namespace
 
-ISpinnerControl* GetISpinner(HWND window) { return Take<ISpinnerControl>(window); }
+ISpinnerControl* GetISpinner(HWND window) {
+    return Take<ISpinnerControl>(window);
+}
 
-void ReleaseISpinner(ISpinnerControl* spinner) { Release(spinner); }
+void ReleaseISpinner(ISpinnerControl* spinner) {
+    Release(spinner);
+}
 
-bool ISpinnerControl::IsWhole() const { return UnitOf(kind) > 0; }
+bool ISpinnerControl::IsWhole() const {
+    return UnitOf(kind) > 0;
+}
 
 double ISpinnerControl::Clamped(double wanted) const {
     if (IsWhole()) wanted = std::round(wanted);
@@ -75,7 +81,9 @@ void ISpinnerControl::SetStep(float newStep) {
     if (newStep > 0) step = newStep;
 }
 
-void ISpinnerControl::SetAutoStep(bool on) { autoStep = on; }
+void ISpinnerControl::SetAutoStep(bool on) {
+    autoStep = on;
+}
 
 void ISpinnerControl::ShowValue(double newValue, int notify) {
     if (std::isnan(newValue)) return;
@@ -169,9 +177,7 @@ void ISpinnerControl::EndDrag(bool accept) {
 LRESULT ISpinnerControl::Handle(unsigned message, WPARAM wParam, LPARAM lParam) {
     int y = GET_Y_LPARAM(lParam);
     switch (message) {
-        case WM_ENABLE:
-            EnableWindow(edit, wParam != 0);
-            return 0;
+        case WM_ENABLE: EnableWindow(edit, wParam != 0); return 0;
         case WM_LBUTTONDOWN:
             pressed = true;
             moved = false;

@@ -25,8 +25,8 @@ class ISpinnerControl : public CustomControl {
     void AttachEdit(HWND edit, int kind);
     HWND Edit() const { return edit; }
     void SetRange(double low, double high, int clamp = 1);  // clamp 0: the present value stays, even outside
-    void SetStep(float step);          // per click or pixel
-    void SetAutoStep(bool on = true);  // the step grows with the value
+    void SetStep(float step);                               // per click or pixel
+    void SetAutoStep(bool on = true);                       // the step grows with the value
     void ShowValue(double value, int notify = 0);
     int IntValue() const;
     float FloatValue() const { return float(value); }
@@ -34,7 +34,8 @@ class ISpinnerControl : public CustomControl {
     bool HasNoValue() const { return noValue; }
     void ShowText() const;  // anew, once frames have another length
 
-    // What the user does: a drag, each step of which counts from the value at the press; typing into the field.
+    // What the user does: a drag, each step of which counts from the value at the press; typing into the
+    // field.
     void Drag(const double* steps, int count, bool accept);
     void Typed(const char* text);
 

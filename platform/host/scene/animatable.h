@@ -51,8 +51,8 @@ class Animatable : public InterfaceServer {
 
     // Flag word, read and written by host and plug-in.
     enum : unsigned {
-        FLAG_RECORDED = 0x1000,  // an undo record of this object is in the current hold
-        FLAG_DELETED = 0x4000,  // out of the scene, kept only by undo
+        FLAG_RECORDED = 0x1000,      // an undo record of this object is in the current hold
+        FLAG_DELETED = 0x4000,       // out of the scene, kept only by undo
         FLAG_NO_FILES = 0x10000000,  // with flag 0x800 of EnumAuxFiles: list nothing
     };
     unsigned& Flags() { return flags_; }
@@ -85,7 +85,7 @@ class Animatable : public InterfaceServer {
     // Time.
     enum : unsigned { RANGE_SELECTED_KEYS = 1, RANGE_ALL_KEYS = 2 };
     virtual Interval GetTimeRange(unsigned flags) { return Interval(); }  // empty without keys
-    virtual bool IsAnimated();  // keys here or below
+    virtual bool IsAnimated();                                            // keys here or below
 
     // The scene's share.
     virtual void EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) {}

@@ -1,5 +1,5 @@
-// Copies of objects that refer to each other. One directory spans one clone operation: whatever is copied in it
-// is copied once, and the copies refer to each other as the originals do.
+// Copies of objects that refer to each other. One directory spans one clone operation: whatever is copied in
+// it is copied once, and the copies refer to each other as the originals do.
 #pragma once
 
 #include <unordered_map>
@@ -11,11 +11,12 @@ class RemapDir {
   public:
     virtual ~RemapDir() = default;
 
-    // The copy of a target, the same on every call. Null for null; a node that is not being cloned answers itself.
+    // The copy of a target, the same on every call. Null for null; a node that is not being cloned answers
+    // itself.
     virtual ReferenceTarget* CloneRef(ReferenceTarget* target) = 0;
 
-    // Writes the copy of the original there, now or as soon as it exists. Without a copy the place keeps what it
-    // holds. It lies in the new object or its tables, which must not move until the operation ends.
+    // Writes the copy of the original there, now or as soon as it exists. Without a copy the place keeps what
+    // it holds. It lies in the new object or its tables, which must not move until the operation ends.
     virtual void PatchPointer(void** place, ReferenceTarget* original) = 0;
 
     // Told by BaseClone about each finished copy.

@@ -18,8 +18,12 @@ LinkRecord::~LinkRecord() {
         if (kept) kept->ReleaseFromUndo();
 }
 
-void LinkRecord::Restore(int) { Put(from, fromPlace); }
-void LinkRecord::Redo() { Put(to, toPlace); }
+void LinkRecord::Restore(int) {
+    Put(from, fromPlace);
+}
+void LinkRecord::Redo() {
+    Put(to, toPlace);
+}
 
 void LinkRecord::Put(INode* parent, int place) {
     if (!parent) DropFromSelection(node);

@@ -88,7 +88,8 @@ void Mesh::AutoSmooth(float angle, int selectedOnly, int) {
             for (size_t k = first; k < end; ++k) {
                 int one = sides[i].face, other = sides[k].face;
                 if (one == other) continue;
-                bool smooth = Dot(normals[static_cast<size_t>(one)], normals[static_cast<size_t>(other)]) > limit;
+                bool smooth =
+                    Dot(normals[static_cast<size_t>(one)], normals[static_cast<size_t>(other)]) > limit;
                 neighbours[static_cast<size_t>(one)].push_back({other, smooth});
             }
         first = end;
@@ -130,7 +131,8 @@ void Mesh::AutoSmooth(float angle, int selectedOnly, int) {
 }
 
 std::vector<std::array<Point3, 3>> Mesh::CornerNormals() const {
-    // The faces around each vertex, one after the other: those of vertex i stand from starts[i] to starts[i + 1].
+    // The faces around each vertex, one after the other: those of vertex i stand from starts[i] to starts[i +
+    // 1].
     std::vector<size_t> starts(vertices.size() + 1);
     auto whole = [this](const Face& f) {
         return f.v[0] < vertices.size() && f.v[1] < vertices.size() && f.v[2] < vertices.size();

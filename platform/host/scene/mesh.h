@@ -34,14 +34,15 @@ class Mesh {
 
     int getNumVerts() const { return static_cast<int>(vertices.size()); }
     int getNumFaces() const { return static_cast<int>(faces.size()); }
-    // Without `keep` all entries are new: points at the origin, flat faces. There is no selection to bring along.
+    // Without `keep` all entries are new: points at the origin, flat faces. There is no selection to bring
+    // along.
     bool setNumVerts(int count, int keep = 0, int syncSelection = 1);
     bool setNumFaces(int count, int keep = 0, int syncSelection = 1);
     void FreeAll();
 
     void FlipNormal(int face);  // turns the face over; every edge keeps its visibility
-    // Gives all faces new smoothing words: those that share an edge share a bit when their normals differ by less
-    // than the angle (radians). Faces cannot be selected, so with `selectedOnly` nothing changes.
+    // Gives all faces new smoothing words: those that share an edge share a bit when their normals differ by
+    // less than the angle (radians). Faces cannot be selected, so with `selectedOnly` nothing changes.
     void AutoSmooth(float angle, int selectedOnly = 0, int unused = 1);
     Point3 FaceNormal(int face) const;  // unit length; zero for a face without an area
 
@@ -50,8 +51,8 @@ class Mesh {
     void InvalidateTopologyCache() {}
     void EnableEdgeList(int) {}
 
-    // The normals of each face's three corners: shared with the faces around the corner that have a smoothing bit in
-    // common.
+    // The normals of each face's three corners: shared with the faces around the corner that have a smoothing
+    // bit in common.
     std::vector<std::array<Point3, 3>> CornerNormals() const;
 
     Box3 getBoundingBox(const Matrix3* transform = nullptr) const;
@@ -59,8 +60,8 @@ class Mesh {
     // The distance counts in lengths of the ray's direction.
     int IntersectRay(const Ray& ray, float& distance, Point3& normal) const;
     // Takes a mapping and keeps nothing: meshes have no texture coordinates.
-    void ApplyUVWMap(int type, float uTiling, float vTiling, float wTiling, int uFlip, int vFlip, int wFlip, int cap,
-                     const Matrix3& transform, int channel = 1);
+    void ApplyUVWMap(int type, float uTiling, float vTiling, float wTiling, int uFlip, int vFlip, int wFlip,
+                     int cap, const Matrix3& transform, int channel = 1);
 
     // In a viewport, under the window's present transform. The component flags and the material count have no
     // effect: a mesh is drawn whole, in one material. views/graphics_window.cpp

@@ -8,18 +8,26 @@
 
 // TriObject
 
-TriObject* CreateNewTriObject() { return new TriObject; }
+TriObject* CreateNewTriObject() {
+    return new TriObject;
+}
 
 void TriObject::SetChannelValidity(int channel, Interval valid) {
     if (channel == 0 || channel == 1) channels[channel] = valid;
 }
 
-Interval TriObject::ObjectValidity(int) { return channels[0] & channels[1]; }
+Interval TriObject::ObjectValidity(int) {
+    return channels[0] & channels[1];
+}
 int TriObject::CanConvertToType(Class_ID id) {
     return id == defObjectClassID || id == triObjectClassID || id == mapObjectClassID;
 }
-Class_ID TriObject::ClassID() { return triObjectClassID; }
-void TriObject::GetClassName(CStr& out) { out = CStr("Mesh"); }
+Class_ID TriObject::ClassID() {
+    return triObjectClassID;
+}
+void TriObject::GetClassName(CStr& out) {
+    out = CStr("Mesh");
+}
 
 ReferenceTarget* TriObject::Clone(RemapDir& remap) {
     auto* clone = new TriObject;
@@ -40,13 +48,19 @@ void PatchObject::SetChannelValidity(int channel, Interval valid) {
     if (channel == 0 || channel == 1) channels[channel] = valid;
 }
 
-Interval PatchObject::ObjectValidity(int) { return channels[0] & channels[1]; }
+Interval PatchObject::ObjectValidity(int) {
+    return channels[0] & channels[1];
+}
 Mesh* PatchObject::GetRenderMesh(int, INode*, ViewExp*, bool& deleteIt) {
     deleteIt = false;
     return &patch.triangles;
 }
-Class_ID PatchObject::ClassID() { return patchObjectClassID; }
-void PatchObject::GetClassName(CStr& out) { out = CStr("Patch"); }
+Class_ID PatchObject::ClassID() {
+    return patchObjectClassID;
+}
+void PatchObject::GetClassName(CStr& out) {
+    out = CStr("Patch");
+}
 
 // MNMesh
 
@@ -100,7 +114,15 @@ void MNMesh::EliminateBadVerts(int) {
 
 // PolyObject
 
-void PolyObject::SetPartValidity(unsigned, Interval valid) { validity = valid; }
-Interval PolyObject::ObjectValidity(int) { return validity; }
-Class_ID PolyObject::ClassID() { return polyObjectClassID; }
-void PolyObject::GetClassName(CStr& out) { out = CStr("Poly"); }
+void PolyObject::SetPartValidity(unsigned, Interval valid) {
+    validity = valid;
+}
+Interval PolyObject::ObjectValidity(int) {
+    return validity;
+}
+Class_ID PolyObject::ClassID() {
+    return polyObjectClassID;
+}
+void PolyObject::GetClassName(CStr& out) {
+    out = CStr("Poly");
+}

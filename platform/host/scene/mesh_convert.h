@@ -1,5 +1,5 @@
-// Other kinds of mesh objects, for objects that are asked to turn into them. All of them hold plain triangles:
-// the host models neither patches nor polygons.
+// Other kinds of mesh objects, for objects that are asked to turn into them. All of them hold plain
+// triangles: the host models neither patches nor polygons.
 #pragma once
 
 #include "platform/host/scene/object.h"
@@ -75,10 +75,10 @@ class MNMesh {
     int selectionLevel = 0;
     int displayFlags = 0;
 
-    void AddTri(const Mesh& mesh);  // appends
-    void FillInMesh();  // makes the edges
+    void AddTri(const Mesh& mesh);     // appends
+    void FillInMesh();                 // makes the edges
     void EliminateBadVerts(int flag);  // drops vertices that no face uses
-    void freeVData(int channel) {}  // vertices carry no further data
+    void freeVData(int channel) {}     // vertices carry no further data
 };
 
 class PolyObject : public GeomObject {

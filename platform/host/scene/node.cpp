@@ -27,8 +27,8 @@ enum Chunk : uint16_t { CHUNK_PARENT = 1, CHUNK_NAME = 2, CHUNK_SETTINGS = 3, CH
 // Grows whenever a place is forgotten, so that an evaluation learns whether what it read is still true.
 unsigned changes = 0;
 
-// The nodes whose places are being worked out, from the asked one up to the one known. A stack of its own, since
-// controllers ask for other nodes on the way and chains are long.
+// The nodes whose places are being worked out, from the asked one up to the one known. A stack of its own,
+// since controllers ask for other nodes on the way and chains are long.
 std::vector<INode*>& EvaluationPath() {
     static auto* path = new std::vector<INode*>;
     return *path;
@@ -69,7 +69,9 @@ namespace {
 // Tells that a node has another controller, after undo or redo has put it in.
 class ControllerRecord : public RestoreObj {
   public:
-    ControllerRecord(INode* node, bool tellsOnUndo) : node(node), tellsOnUndo(tellsOnUndo) { node->KeepForUndo(); }
+    ControllerRecord(INode* node, bool tellsOnUndo) : node(node), tellsOnUndo(tellsOnUndo) {
+        node->KeepForUndo();
+    }
     ~ControllerRecord() override { node->ReleaseFromUndo(); }
     void Restore(int) override {
         if (tellsOnUndo) Tell();
@@ -116,7 +118,9 @@ INode* INode::Child(int i) const {
     return i >= 0 && i < ChildCount() ? children[static_cast<size_t>(i)] : nullptr;
 }
 
-bool INode::IsRoot() const { return this == SceneTree::Root(); }
+bool INode::IsRoot() const {
+    return this == SceneTree::Root();
+}
 
 bool INode::IsBelow(const INode* other) const {
     for (const INode* node = this; node; node = node->parent)
@@ -135,7 +139,9 @@ std::vector<INode*> INode::Subtree() {
     return found;
 }
 
-void INode::HangUp(INode* newParent) { SceneTree::Link(this, newParent ? newParent : SceneTree::Root(), -1); }
+void INode::HangUp(INode* newParent) {
+    SceneTree::Link(this, newParent ? newParent : SceneTree::Root(), -1);
+}
 
 bool INode::LinkTo(INode* newParent, int t, bool keepWorld) {
     if (IsRoot() || !parent || !newParent->InScene()) return false;
@@ -169,7 +175,9 @@ bool INode::Attach(INode* child, int t, bool keepWorld) {
     return child && child->LinkTo(this, t, keepWorld);
 }
 
-void INode::Detach(int t, bool keepWorld) { LinkTo(SceneTree::Root(), t, keepWorld); }
+void INode::Detach(int t, bool keepWorld) {
+    LinkTo(SceneTree::Root(), t, keepWorld);
+}
 
 void INode::Delete(int t, bool keepPlaces) {
     if (IsRoot() || !InScene()) return;
@@ -211,16 +219,21 @@ void INode::SetAlive(bool alive) {
     mark(this);
     if (!controller) return;
     for (ReferenceMaker* dependent : controller->Dependents())
-        if (dependent != this && dependent->SuperClassID() == SUPER_CLASS_NODE && dependent->IsAlive()) return;
+        if (dependent != this && dependent->SuperClassID() == SUPER_CLASS_NODE && dependent->IsAlive())
+            return;
     mark(controller);
     mark(controller->PositionPart());
     mark(controller->RotationPart());
     mark(controller->ScalePart());
 }
 
-ReferenceTarget* INode::LinkedBelow() { return parent; }
+ReferenceTarget* INode::LinkedBelow() {
+    return parent;
+}
 
-bool INode::InScene() { return parent != nullptr || IsRoot(); }
+bool INode::InScene() {
+    return parent != nullptr || IsRoot();
+}
 
 // Places
 
@@ -232,7 +245,8 @@ bool INode::Place::Answers(int t) const {
 
 Matrix3 INode::Evaluate(int t, const Matrix3& parentWorld, Interval& valid) {
     Matrix3 world = parentWorld;
-    if (!parent || !parent->IsRoot()) world.flags = 0;  // identity marks tell a controller that its node is unlinked
+    if (!parent || !parent->IsRoot())
+        world.flags = 0;  // identity marks tell a controller that its node is unlinked
     if (controller) {
         Interval own = Interval::AllTime();
         controller->GetValue(t, &world, own, METHOD_RELATIVE);
@@ -304,7 +318,9 @@ Matrix3 INode::ObjectMatrix(int t) {
     return scale * WorldMatrix(t);
 }
 
-void INode::SetObjectScale(const ScaleValue& scale) { objectScale = scale; }
+void INode::SetObjectScale(const ScaleValue& scale) {
+    objectScale = scale;
+}
 
 void INode::Refresh(int t, bool) {
     Invalidate();
@@ -372,7 +388,9 @@ int INode::AssignController(Animatable* newController, int sub) {
     return 1;
 }
 
-void INode::SetNodeObject(Object* newObject) { ReplaceReference(OBJECT, newObject); }
+void INode::SetNodeObject(Object* newObject) {
+    ReplaceReference(OBJECT, newObject);
+}
 
 Object* INode::EvalObject(int t) {
     if (!object) return nullptr;
@@ -407,17 +425,33 @@ void INode::SetWireColour(uint32_t colour) {
 }
 
 // These are no edits, and no undo takes them back.
-void INode::SetBoneDisplay(int display) { settings.boneDisplay = std::clamp<int>(display, BONE_OFF, BONE_ONLY); }
-void INode::SetBoneAsLine(bool on) { settings.boneAsLine = on; }
-void INode::SetMoveAll(bool on) { settings.moveAll = on; }
-void INode::SetRenderable(bool on) { settings.renderable = on; }
+void INode::SetBoneDisplay(int display) {
+    settings.boneDisplay = std::clamp<int>(display, BONE_OFF, BONE_ONLY);
+}
+void INode::SetBoneAsLine(bool on) {
+    settings.boneAsLine = on;
+}
+void INode::SetMoveAll(bool on) {
+    settings.moveAll = on;
+}
+void INode::SetRenderable(bool on) {
+    settings.renderable = on;
+}
 
 // What the base classes ask
 
-unsigned INode::SuperClassID() { return SUPER_CLASS_NODE; }
-Class_ID INode::ClassID() { return SceneTree::NODE_CLASS; }
-void INode::GetClassName(CStr& out) { out = CStr("Node"); }
-int INode::NumRefs() { return REFERENCE_COUNT; }
+unsigned INode::SuperClassID() {
+    return SUPER_CLASS_NODE;
+}
+Class_ID INode::ClassID() {
+    return SceneTree::NODE_CLASS;
+}
+void INode::GetClassName(CStr& out) {
+    out = CStr("Node");
+}
+int INode::NumRefs() {
+    return REFERENCE_COUNT;
+}
 
 ReferenceTarget* INode::GetReference(int i) {
     if (i == CONTROLLER) return controller;
@@ -438,13 +472,18 @@ void INode::SetReference(int i, ReferenceTarget* target) {
 }
 
 int INode::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) {
-    if (target == controller && (message == MESSAGE_CHANGED || message == MESSAGE_SUB_ANIMS_CHANGED)) Invalidate();
+    if (target == controller && (message == MESSAGE_CHANGED || message == MESSAGE_SUB_ANIMS_CHANGED))
+        Invalidate();
     return REFERENCE_SUCCEEDED;
 }
 
-int INode::NumSubs() { return 2; }
+int INode::NumSubs() {
+    return 2;
+}
 
-Animatable* INode::SubAnim(int i) { return GetReference(i); }
+Animatable* INode::SubAnim(int i) {
+    return GetReference(i);
+}
 
 CStr INode::SubAnimName(int i) {
     if (i == CONTROLLER) return CStr("Transform");
@@ -482,7 +521,8 @@ IOResult INode::Save(ISave* save) {
     save->StartChunk(CHUNK_SETTINGS);
     save->Write<uint32_t>(settings.wireColour);
     save->Write<int32_t>(settings.boneDisplay);
-    for (bool on : {settings.hidden, settings.boneAsLine, settings.frozen, settings.moveAll, settings.renderable})
+    for (bool on :
+         {settings.hidden, settings.boneAsLine, settings.frozen, settings.moveAll, settings.renderable})
         save->Write<uint8_t>(on);
     save->FinishChunk();
     save->StartChunk(CHUNK_SCALE);

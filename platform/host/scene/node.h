@@ -1,12 +1,12 @@
 // Nodes of the scene: places in a tree, each driven by a transform controller and showing an object.
 //
 // The root is a node at the origin that never shows; every other node hangs below it. Matrices act on row
-// vectors. World matrices are asked for: a plug-in's controller may pose a whole rig when it is asked, so what
-// such a controller drives is evaluated anew each time. Everything else is remembered for the time last asked,
-// until a message says that something changed.
+// vectors. World matrices are asked for: a plug-in's controller may pose a whole rig when it is asked, so
+// what such a controller drives is evaluated anew each time. Everything else is remembered for the time last
+// asked, until a message says that something changed.
 //
-// Inside a hold every edit here makes its own undo record. The scene keeps its nodes alive; a node deleted inside
-// a hold lives on in the undo step.
+// Inside a hold every edit here makes its own undo record. The scene keeps its nodes alive; a node deleted
+// inside a hold lives on in the undo step.
 #pragma once
 
 #include <cstdint>
@@ -35,7 +35,7 @@ class INode : public ReferenceTarget {
     INode* Child(int i) const;
     bool IsRoot() const;
     bool IsBelow(const INode* other) const;  // anywhere below it, or the same node
-    std::vector<INode*> Subtree();  // this node first, depth first, as a copy that outlives changes
+    std::vector<INode*> Subtree();           // this node first, depth first, as a copy that outlives changes
     // Takes the child from its old parent at the current time; false when that would close a loop.
     bool Attach(INode* child, bool keepWorld);
     bool Attach(INode* child, int t, bool keepWorld);
@@ -45,15 +45,16 @@ class INode : public ReferenceTarget {
 
     // Places. `valid` is overwritten, whatever it held.
     Matrix3 WorldMatrix(int t, Interval* valid = nullptr);
-    Matrix3 ParentMatrix(int t);  // identity for top-level nodes
-    Matrix3 ObjectMatrix(int t);  // the object scale, then the world matrix
+    Matrix3 ParentMatrix(int t);                   // identity for top-level nodes
+    Matrix3 ObjectMatrix(int t);                   // the object scale, then the world matrix
     void SetObjectScale(const ScaleValue& scale);  // the object's in the node's space, not the children's
     const ScaleValue& ObjectScale() const { return objectScale; }
-    void Refresh(int t, bool unused);  // reads the transform again and shows it at the next redraw; no message
-    void Invalidate();  // forgets the places of this node and of all below it
+    void Refresh(int t,
+                 bool unused);  // reads the transform again and shows it at the next redraw; no message
+    void Invalidate();          // forgets the places of this node and of all below it
 
-    // These set keys while animating, else the constant value. Move and Scale touch only the position or scale
-    // track and act along `axes`, the identity or the node's own transform.
+    // These set keys while animating, else the constant value. Move and Scale touch only the position or
+    // scale track and act along `axes`, the identity or the node's own transform.
     void SetWorldMatrix(int t, const Matrix3& matrix);
     void Move(int t, const Matrix3& axes, const Point3& delta);
     void Scale(int t, const Matrix3& axes, const Point3& factors);
@@ -86,8 +87,8 @@ class INode : public ReferenceTarget {
     // For the host's own parts.
     INode();
     void MarkSelected(bool on) { selected = on; }  // by the selection alone: sets the mark and tells nobody
-    // Brings a new or loaded node into the scene as the last child of another, null for the root. The node stays as
-    // it is: no record, no message.
+    // Brings a new or loaded node into the scene as the last child of another, null for the root. The node
+    // stays as it is: no record, no message.
     void HangUp(INode* newParent);
 
     // What the base classes ask.
@@ -165,9 +166,9 @@ class SceneTree {
   public:
     static constexpr Class_ID NODE_CLASS{1, 0};
 
-    static INode* Root();  // never null
-    static std::vector<INode*> Nodes();  // all but the root, depth first, as a copy
-    static INode* Find(const char* name);  // first exact match in scene order, or null
+    static INode* Root();                             // never null
+    static std::vector<INode*> Nodes();               // all but the root, depth first, as a copy
+    static INode* Find(const char* name);             // first exact match in scene order, or null
     static std::string UniqueName(const char* stem);  // the stem and the first free number
     static INode* NewNode(Object* object);
     // Copies of the nodes in their order, then of the other nodes of their systems. They are set up once they

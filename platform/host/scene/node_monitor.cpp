@@ -14,15 +14,21 @@ HostClassDesc nodeMonitorClass("NodeMonitor", SUPER_CLASS_REFERENCE_TARGET, Node
 
 }  // namespace
 
-NodeMonitor::~NodeMonitor() { DeleteAllRefsFromMe(); }
+NodeMonitor::~NodeMonitor() {
+    DeleteAllRefsFromMe();
+}
 
-void NodeMonitor::Watch(INode* node) { watcher_.Watch(node); }
+void NodeMonitor::Watch(INode* node) {
+    watcher_.Watch(node);
+}
 
 INode* NodeMonitor::Watched() {
     return loaded_ ? loaded_ : static_cast<INode*>(watcher_.Watched());
 }
 
-void* NodeMonitor::GetInterface(Interface_ID id) { return id == INTERFACE_ID ? this : nullptr; }
+void* NodeMonitor::GetInterface(Interface_ID id) {
+    return id == INTERFACE_ID ? this : nullptr;
+}
 
 void NodeMonitor::Watcher::TargetSet() {
     owner_->last_ = static_cast<INode*>(Watched());
@@ -44,7 +50,8 @@ IOResult NodeMonitor::Load(ILoad* load) {
     IOResult result;
     while ((result = load->NextChunk()) == IO_OK) {
         int32_t id = -1;
-        if (load->ChunkId() == NODE_CHUNK && load->Read(id) == IO_OK && id != -1) load->PatchNode(id, &loaded_);
+        if (load->ChunkId() == NODE_CHUNK && load->Read(id) == IO_OK && id != -1)
+            load->PatchNode(id, &loaded_);
         load->LeaveChunk();
     }
     return result == IO_END ? IO_OK : result;

@@ -1,5 +1,5 @@
-// Tells its owner what happens to one node, without keeping the node and without closing a loop of references:
-// the owner may be the rig that drives the node.
+// Tells its owner what happens to one node, without keeping the node and without closing a loop of
+// references: the owner may be the rig that drives the node.
 #pragma once
 
 #include "platform/host/scene/references.h"
@@ -28,8 +28,8 @@ class NodeMonitor : public ReferenceTarget {
     void* GetInterface(Interface_ID id) override;
     using Animatable::GetInterface;
 
-    // The node's id is all that is stored. Loading patches the pointer; the monitor registers with its node and
-    // reports it when all objects are in.
+    // The node's id is all that is stored. Loading patches the pointer; the monitor registers with its node
+    // and reports it when all objects are in.
     IOResult Save(ISave* save) override;
     IOResult Load(ILoad* load) override;
     void ReportAfterLoad();

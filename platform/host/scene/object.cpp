@@ -14,14 +14,17 @@ namespace {
 
 constexpr Class_ID DERIVED_CLASS(0x300, 0);
 
-const HostClassDesc dummyClass("Dummy", SUPER_CLASS_DUMMY, DUMMY_CLASS,
-                               [] { return static_cast<ReferenceTarget*>(new DummyObject); }, true);
-const HostClassDesc boxClass("Box", SUPER_CLASS_GEOMETRY, BOX_CLASS,
-                             [] { return static_cast<ReferenceTarget*>(new BoxObject); }, true);
+const HostClassDesc dummyClass(
+    "Dummy", SUPER_CLASS_DUMMY, DUMMY_CLASS, [] { return static_cast<ReferenceTarget*>(new DummyObject); },
+    true);
+const HostClassDesc boxClass(
+    "Box", SUPER_CLASS_GEOMETRY, BOX_CLASS, [] { return static_cast<ReferenceTarget*>(new BoxObject); },
+    true);
 const HostClassDesc derivedClass("Derived Object", SUPER_CLASS_DERIVED_OBJECT, DERIVED_CLASS,
                                  [] { return static_cast<ReferenceTarget*>(new DerivedObject); });
-const HostClassDesc cameraClass("Camera", SUPER_CLASS_CAMERA, CAMERA_CLASS,
-                                [] { return static_cast<ReferenceTarget*>(new CameraObject); }, true);
+const HostClassDesc cameraClass(
+    "Camera", SUPER_CLASS_CAMERA, CAMERA_CLASS,
+    [] { return static_cast<ReferenceTarget*>(new CameraObject); }, true);
 
 constexpr uint16_t CHUNK_VALUES = 1;
 
@@ -51,33 +54,71 @@ IOResult LoadFloats(ILoad* load, std::initializer_list<float*> values) {
 
 }  // namespace
 
-int CreateMouseCallBack::proc(ViewExp*, int, int, int, IPoint2, Matrix3&) { return 1; }
+int CreateMouseCallBack::proc(ViewExp*, int, int, int, IPoint2, Matrix3&) {
+    return 1;
+}
 
 // Defaults
 
-int BaseObject::Display(int, INode*, ViewExp*, int) { return 0; }
-int BaseObject::HitTest(int, INode*, int, int, int, IPoint2*, ViewExp*) { return 0; }
-void BaseObject::GetWorldBoundBox(int, INode*, ViewExp*, Box3& box) { box.SetEmpty(); }
-void BaseObject::LocalBox(int, INode*, ViewExp*, Box3& box) { box.SetEmpty(); }
+int BaseObject::Display(int, INode*, ViewExp*, int) {
+    return 0;
+}
+int BaseObject::HitTest(int, INode*, int, int, int, IPoint2*, ViewExp*) {
+    return 0;
+}
+void BaseObject::GetWorldBoundBox(int, INode*, ViewExp*, Box3& box) {
+    box.SetEmpty();
+}
+void BaseObject::LocalBox(int, INode*, ViewExp*, Box3& box) {
+    box.SetEmpty();
+}
 void BaseObject::Snap(int, INode*, SnapInfo*, IPoint2*, ViewExp*) {}
-CreateMouseCallBack* BaseObject::CreateCallback() { return nullptr; }
-const char* BaseObject::ObjectName() { return "Object"; }
+CreateMouseCallBack* BaseObject::CreateCallback() {
+    return nullptr;
+}
+const char* BaseObject::ObjectName() {
+    return "Object";
+}
 
-ObjectState Object::Evaluate(int) { return ObjectState{this}; }
-Interval Object::ObjectValidity(int) { return Interval::AllTime(); }
-int Object::CanConvertToType(Class_ID id) { return id == ClassID(); }
-Object* Object::ConvertToType(int, Class_ID) { return nullptr; }
-void Object::GetDeformBBox(int, Box3& box, Matrix3*, int) { box.SetEmpty(); }
-int Object::IntersectRay(int, Ray&, float&, Point3&) { return 0; }
-int Object::TakesMapping() { return 0; }
+ObjectState Object::Evaluate(int) {
+    return ObjectState{this};
+}
+Interval Object::ObjectValidity(int) {
+    return Interval::AllTime();
+}
+int Object::CanConvertToType(Class_ID id) {
+    return id == ClassID();
+}
+Object* Object::ConvertToType(int, Class_ID) {
+    return nullptr;
+}
+void Object::GetDeformBBox(int, Box3& box, Matrix3*, int) {
+    box.SetEmpty();
+}
+int Object::IntersectRay(int, Ray&, float&, Point3&) {
+    return 0;
+}
+int Object::TakesMapping() {
+    return 0;
+}
 void Object::ApplyUVWMap(int, float, float, float, int, int, int, int, const Matrix3&, int) {}
-int Object::IsRenderable() { return 0; }
-void Object::DefaultNodeName(CStr& name) { name = CStr(ObjectName()); }
+int Object::IsRenderable() {
+    return 0;
+}
+void Object::DefaultNodeName(CStr& name) {
+    name = CStr(ObjectName());
+}
 void Object::DropCaches() {}
 
-unsigned GeomObject::SuperClassID() { return SUPER_CLASS_GEOMETRY; }
-int GeomObject::TakesMapping() { return 1; }
-int GeomObject::IsRenderable() { return 1; }
+unsigned GeomObject::SuperClassID() {
+    return SUPER_CLASS_GEOMETRY;
+}
+int GeomObject::TakesMapping() {
+    return 1;
+}
+int GeomObject::IsRenderable() {
+    return 1;
+}
 Mesh* GeomObject::GetRenderMesh(int, INode*, ViewExp*, bool& deleteIt) {
     deleteIt = false;
     return nullptr;
@@ -93,7 +134,8 @@ int MeshObject::Display(int t, INode* node, ViewExp* view, int flags) {
     return 1;
 }
 
-int MeshObject::HitTest(int t, INode* node, int type, int crossing, int flags, IPoint2* points, ViewExp* view) {
+int MeshObject::HitTest(int t, INode* node, int type, int crossing, int flags, IPoint2* points,
+                        ViewExp* view) {
     GraphicsWindow* window = view->Graphics();
     window->SetTransform(node->ObjectMatrix(t));
     HitRegion region;
@@ -106,7 +148,9 @@ void MeshObject::GetWorldBoundBox(int t, INode* node, ViewExp*, Box3& box) {
     box = mesh.getBoundingBox(&matrix);
 }
 
-void MeshObject::LocalBox(int, INode*, ViewExp*, Box3& box) { box = mesh.getBoundingBox(); }
+void MeshObject::LocalBox(int, INode*, ViewExp*, Box3& box) {
+    box = mesh.getBoundingBox();
+}
 
 void MeshObject::Snap(int t, INode* node, SnapInfo* info, IPoint2* point, ViewExp* view) {
     Matrix3 matrix = node->ObjectMatrix(t);
@@ -114,7 +158,9 @@ void MeshObject::Snap(int t, INode* node, SnapInfo* info, IPoint2* point, ViewEx
     mesh.snap(view->Graphics(), info, point, matrix);
 }
 
-void MeshObject::GetDeformBBox(int, Box3& box, Matrix3* transform, int) { box = mesh.getBoundingBox(transform); }
+void MeshObject::GetDeformBBox(int, Box3& box, Matrix3* transform, int) {
+    box = mesh.getBoundingBox(transform);
+}
 
 int MeshObject::IntersectRay(int, Ray& ray, float& distance, Point3& normal) {
     return mesh.IntersectRay(ray, distance, normal);
@@ -162,13 +208,27 @@ int DummyObject::HitTest(int t, INode* node, int type, int crossing, int, IPoint
     return window->WasHit();
 }
 
-void DummyObject::GetWorldBoundBox(int t, INode* node, ViewExp*, Box3& world) { world = box * node->ObjectMatrix(t); }
-void DummyObject::LocalBox(int, INode*, ViewExp*, Box3& local) { local = box; }
-void DummyObject::GetDeformBBox(int, Box3& out, Matrix3* transform, int) { out = transform ? box * *transform : box; }
-const char* DummyObject::ObjectName() { return "Dummy"; }
-unsigned DummyObject::SuperClassID() { return SUPER_CLASS_DUMMY; }
-Class_ID DummyObject::ClassID() { return DUMMY_CLASS; }
-void DummyObject::GetClassName(CStr& out) { out = CStr("Dummy"); }
+void DummyObject::GetWorldBoundBox(int t, INode* node, ViewExp*, Box3& world) {
+    world = box * node->ObjectMatrix(t);
+}
+void DummyObject::LocalBox(int, INode*, ViewExp*, Box3& local) {
+    local = box;
+}
+void DummyObject::GetDeformBBox(int, Box3& out, Matrix3* transform, int) {
+    out = transform ? box * *transform : box;
+}
+const char* DummyObject::ObjectName() {
+    return "Dummy";
+}
+unsigned DummyObject::SuperClassID() {
+    return SUPER_CLASS_DUMMY;
+}
+Class_ID DummyObject::ClassID() {
+    return DUMMY_CLASS;
+}
+void DummyObject::GetClassName(CStr& out) {
+    out = CStr("Dummy");
+}
 
 ReferenceTarget* DummyObject::Clone(RemapDir& remap) {
     auto* clone = new DummyObject;
@@ -191,7 +251,9 @@ IOResult DummyObject::Load(ILoad* load) {
 
 // BoxObject
 
-BoxObject::BoxObject() { Build(); }
+BoxObject::BoxObject() {
+    Build();
+}
 
 void BoxObject::Build() {
     BuildBox(mesh, Box3(size * -0.5f, size * 0.5f));
@@ -203,9 +265,15 @@ void BoxObject::SetSize(float length, float width, float height) {
     NotifyDependents(Interval::AllTime(), PART_GEOMETRY, MESSAGE_CHANGED);
 }
 
-const char* BoxObject::ObjectName() { return "Box"; }
-Class_ID BoxObject::ClassID() { return BOX_CLASS; }
-void BoxObject::GetClassName(CStr& out) { out = CStr("Box"); }
+const char* BoxObject::ObjectName() {
+    return "Box";
+}
+Class_ID BoxObject::ClassID() {
+    return BOX_CLASS;
+}
+void BoxObject::GetClassName(CStr& out) {
+    out = CStr("Box");
+}
 
 ReferenceTarget* BoxObject::Clone(RemapDir& remap) {
     auto* clone = new BoxObject;
@@ -215,7 +283,9 @@ ReferenceTarget* BoxObject::Clone(RemapDir& remap) {
     return clone;
 }
 
-IOResult BoxObject::Save(ISave* save) { return SaveFloats(save, {size.x, size.y, size.z}); }
+IOResult BoxObject::Save(ISave* save) {
+    return SaveFloats(save, {size.x, size.y, size.z});
+}
 
 IOResult BoxObject::Load(ILoad* load) {
     IOResult result = LoadFloats(load, {&size.x, &size.y, &size.z});
@@ -225,7 +295,9 @@ IOResult BoxObject::Load(ILoad* load) {
 
 // DerivedObject
 
-DerivedObject::~DerivedObject() { DeleteAllRefsFromMe(); }
+DerivedObject::~DerivedObject() {
+    DeleteAllRefsFromMe();
+}
 
 ReferenceTarget* DerivedObject::ModifierAt(int i) const {
     return i >= 0 && i < ModifierCount() ? modifiers[static_cast<size_t>(i)] : nullptr;
@@ -235,13 +307,18 @@ void DerivedObject::AddModifier(ReferenceTarget* modifier) {
     if (modifier) ReplaceReference(1 + ModifierCount(), modifier);
 }
 
-void DerivedObject::SetBase(Object* object) { ReplaceReference(0, object); }
+void DerivedObject::SetBase(Object* object) {
+    ReplaceReference(0, object);
+}
 
-ObjectState DerivedObject::Evaluate(int t) { return base ? base->Evaluate(t) : ObjectState(); }
+ObjectState DerivedObject::Evaluate(int t) {
+    return base ? base->Evaluate(t) : ObjectState();
+}
 int DerivedObject::Display(int t, INode* node, ViewExp* view, int flags) {
     return base ? base->Display(t, node, view, flags) : 0;
 }
-int DerivedObject::HitTest(int t, INode* node, int type, int crossing, int flags, IPoint2* points, ViewExp* view) {
+int DerivedObject::HitTest(int t, INode* node, int type, int crossing, int flags, IPoint2* points,
+                           ViewExp* view) {
     return base ? base->HitTest(t, node, type, crossing, flags, points, view) : 0;
 }
 void DerivedObject::GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) {
@@ -251,11 +328,21 @@ void DerivedObject::LocalBox(int t, INode* node, ViewExp* view, Box3& box) {
     base ? base->LocalBox(t, node, view, box) : box.SetEmpty();
 }
 
-unsigned DerivedObject::SuperClassID() { return SUPER_CLASS_DERIVED_OBJECT; }
-Class_ID DerivedObject::ClassID() { return DERIVED_CLASS; }
-void DerivedObject::GetClassName(CStr& out) { out = CStr("Derived Object"); }
-int DerivedObject::NumRefs() { return 1 + ModifierCount(); }
-ReferenceTarget* DerivedObject::GetReference(int i) { return i == 0 ? base : ModifierAt(i - 1); }
+unsigned DerivedObject::SuperClassID() {
+    return SUPER_CLASS_DERIVED_OBJECT;
+}
+Class_ID DerivedObject::ClassID() {
+    return DERIVED_CLASS;
+}
+void DerivedObject::GetClassName(CStr& out) {
+    out = CStr("Derived Object");
+}
+int DerivedObject::NumRefs() {
+    return 1 + ModifierCount();
+}
+ReferenceTarget* DerivedObject::GetReference(int i) {
+    return i == 0 ? base : ModifierAt(i - 1);
+}
 
 void DerivedObject::SetReference(int i, ReferenceTarget* target) {
     if (i == 0) {
@@ -282,10 +369,18 @@ void CameraObject::SetFieldOfView(float radians) {
     NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }
 
-const char* CameraObject::ObjectName() { return "Camera"; }
-unsigned CameraObject::SuperClassID() { return SUPER_CLASS_CAMERA; }
-Class_ID CameraObject::ClassID() { return CAMERA_CLASS; }
-void CameraObject::GetClassName(CStr& out) { out = CStr("Camera"); }
+const char* CameraObject::ObjectName() {
+    return "Camera";
+}
+unsigned CameraObject::SuperClassID() {
+    return SUPER_CLASS_CAMERA;
+}
+Class_ID CameraObject::ClassID() {
+    return CAMERA_CLASS;
+}
+void CameraObject::GetClassName(CStr& out) {
+    out = CStr("Camera");
+}
 
 ReferenceTarget* CameraObject::Clone(RemapDir& remap) {
     auto* clone = new CameraObject;
@@ -294,7 +389,9 @@ ReferenceTarget* CameraObject::Clone(RemapDir& remap) {
     return clone;
 }
 
-IOResult CameraObject::Save(ISave* save) { return SaveFloats(save, {fieldOfView}); }
+IOResult CameraObject::Save(ISave* save) {
+    return SaveFloats(save, {fieldOfView});
+}
 
 IOResult CameraObject::Load(ILoad* load) {
     float stored = fieldOfView;

@@ -24,7 +24,7 @@ struct SnapInfo {
     int reach = 10;  // pixels
     bool found = false;
     float distance = 0.0f;  // pixels from the mouse
-    Point3 local;  // in the object's space
+    Point3 local;           // in the object's space
     Point3 world;
 };
 
@@ -32,13 +32,15 @@ struct SnapInfo {
 class CreateMouseCallBack {
   public:
     virtual ~CreateMouseCallBack() = default;
-    virtual int proc(ViewExp* view, int message, int point, int flags, IPoint2 mouse, Matrix3& matrix);  // 1: done
+    virtual int proc(ViewExp* view, int message, int point, int flags, IPoint2 mouse,
+                     Matrix3& matrix);  // 1: done
 };
 
 class BaseObject : public ReferenceTarget {
   public:
     virtual int Display(int t, INode* node, ViewExp* view, int flags);
-    virtual int HitTest(int t, INode* node, int type, int crossing, int flags, IPoint2* points, ViewExp* view);
+    virtual int HitTest(int t, INode* node, int type, int crossing, int flags, IPoint2* points,
+                        ViewExp* view);
     virtual void GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box);
     virtual void LocalBox(int t, INode* node, ViewExp* view, Box3& box);
     virtual void Snap(int t, INode* node, SnapInfo* info, IPoint2* point, ViewExp* view);
@@ -55,8 +57,8 @@ class Object : public BaseObject {
     virtual void GetDeformBBox(int t, Box3& box, Matrix3* transform = nullptr, int useSelection = 0);
     virtual int IntersectRay(int t, Ray& ray, float& distance, Point3& normal);
     virtual int TakesMapping();
-    virtual void ApplyUVWMap(int type, float uTiling, float vTiling, float wTiling, int uFlip, int vFlip, int wFlip,
-                             int cap, const Matrix3& transform, int channel = 1);
+    virtual void ApplyUVWMap(int type, float uTiling, float vTiling, float wTiling, int uFlip, int vFlip,
+                             int wFlip, int cap, const Matrix3& transform, int channel = 1);
     virtual int IsRenderable();
     virtual void DefaultNodeName(CStr& name);
     virtual void DropCaches();
@@ -75,7 +77,8 @@ class GeomObject : public Object {
 class MeshObject : public GeomObject {
   public:
     int Display(int t, INode* node, ViewExp* view, int flags) override;
-    int HitTest(int t, INode* node, int type, int crossing, int flags, IPoint2* points, ViewExp* view) override;
+    int HitTest(int t, INode* node, int type, int crossing, int flags, IPoint2* points,
+                ViewExp* view) override;
     void GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) override;
     void LocalBox(int t, INode* node, ViewExp* view, Box3& box) override;
     void Snap(int t, INode* node, SnapInfo* info, IPoint2* point, ViewExp* view) override;
@@ -96,7 +99,8 @@ class DummyObject : public Object {
     const Box3& GetBox() const { return box; }
 
     int Display(int t, INode* node, ViewExp* view, int flags) override;
-    int HitTest(int t, INode* node, int type, int crossing, int flags, IPoint2* points, ViewExp* view) override;
+    int HitTest(int t, INode* node, int type, int crossing, int flags, IPoint2* points,
+                ViewExp* view) override;
     void GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) override;
     void LocalBox(int t, INode* node, ViewExp* view, Box3& box) override;
     void GetDeformBBox(int t, Box3& box, Matrix3* transform, int useSelection) override;
@@ -150,7 +154,8 @@ class DerivedObject : public Object {
 
     ObjectState Evaluate(int t) override;
     int Display(int t, INode* node, ViewExp* view, int flags) override;
-    int HitTest(int t, INode* node, int type, int crossing, int flags, IPoint2* points, ViewExp* view) override;
+    int HitTest(int t, INode* node, int type, int crossing, int flags, IPoint2* points,
+                ViewExp* view) override;
     void GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) override;
     void LocalBox(int t, INode* node, ViewExp* view, Box3& box) override;
 

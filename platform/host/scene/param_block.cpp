@@ -30,7 +30,8 @@ bool HoldsTargets(ParamType type) {
 }
 
 bool IsNumber(ParamType type) {
-    return type == ParamType::Int || type == ParamType::OnOff || type == ParamType::Time || type == ParamType::Radio;
+    return type == ParamType::Int || type == ParamType::OnOff || type == ParamType::Time ||
+           type == ParamType::Radio;
 }
 
 bool IsText(ParamType type) {
@@ -263,7 +264,8 @@ void IParamBlock2::SetEntry(int id, int i, INode* node, ReferenceTarget* target)
     } else {
         if (target) node = dynamic_cast<INode*>(target);
         Record(parameter);
-        auto entry = std::make_shared<NodeEntry>(this, parameter);  // the former one stays with the undo record
+        auto entry =
+            std::make_shared<NodeEntry>(this, parameter);  // the former one stays with the undo record
         entry->WatchNode(node);
         values[parameter].entries[i].node = entry;
     }
@@ -291,7 +293,8 @@ void IParamBlock2::Insert(int id, int i, int n, ReferenceTarget* const* newTarge
     InsertEntries(id, i, n, nullptr, newTargets);
 }
 
-void IParamBlock2::InsertEntries(int id, int i, int n, INode* const* newNodes, ReferenceTarget* const* newTargets) {
+void IParamBlock2::InsertEntries(int id, int i, int n, INode* const* newNodes,
+                                 ReferenceTarget* const* newTargets) {
     int parameter = description->IndexOf(id);
     if (parameter < 0 || !IsTable(description->Parameters()[parameter].type) || n <= 0) return;
     if (i < 0 || i > Count(id)) return;
@@ -400,7 +403,8 @@ int IParamBlock2::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, 
         for (const Entry& entry : values[i].entries) {
             if (entry.reference < 0 || targets[entry.reference] != target) continue;
             targets[entry.reference] = nullptr;
-            if (emptied.empty() || emptied.back() != static_cast<int>(i)) emptied.push_back(static_cast<int>(i));
+            if (emptied.empty() || emptied.back() != static_cast<int>(i))
+                emptied.push_back(static_cast<int>(i));
         }
     }
     PluginCall call;
@@ -447,8 +451,8 @@ ReferenceTarget* IParamBlock2::Clone(RemapDir& remap) {
     return clone;
 }
 
-// One chunk for each parameter, under its id: type, then the value. A table or an entry has the count, then for
-// each entry the id of its node or the number of its reference.
+// One chunk for each parameter, under its id: type, then the value. A table or an entry has the count, then
+// for each entry the id of its node or the number of its reference.
 IOResult IParamBlock2::Save(ISave* save) {
     for (size_t i = 0; i < values.size(); ++i) {
         const ParamDef& definition = description->Parameters()[i];
@@ -516,7 +520,8 @@ IOResult IParamBlock2::Load(ILoad* load) {
 void IParamBlock2::LoadEntries(ILoad* load, int parameter, std::vector<bool>& used) {
     const ParamDef& definition = description->Parameters()[parameter];
     int32_t count = 0;
-    if (load->Read(count) != IO_OK || count < 0 || count > static_cast<int>(load->BytesLeft() / sizeof(int32_t))) {
+    if (load->Read(count) != IO_OK || count < 0 ||
+        count > static_cast<int>(load->BytesLeft() / sizeof(int32_t))) {
         return;
     }
     bool variable = definition.flags & ParamDef::VARIABLE_SIZE && IsTable(definition.type);

@@ -61,7 +61,7 @@ struct ParamDef {
     PBAccessor* accessor = nullptr;
     ParamControl control = {};
 
-    static constexpr unsigned VARIABLE_SIZE = 0x1000;    // a table that starts empty and grows
+    static constexpr unsigned VARIABLE_SIZE = 0x1000;  // a table that starts empty and grows
     static constexpr unsigned RESET_TO_DEFAULT = 0x20;
 };
 
@@ -73,8 +73,8 @@ class ParamBlockDesc2 {
 
     // reference: the number under which the owner holds the block. The owner's descriptor is only remembered,
     // so it may be built later.
-    ParamBlockDesc2(int blockId, const char* name, int textId, ClassDesc* owner, unsigned flags, int reference,
-                    std::initializer_list<ParamDef> parameters);
+    ParamBlockDesc2(int blockId, const char* name, int textId, ClassDesc* owner, unsigned flags,
+                    int reference, std::initializer_list<ParamDef> parameters);
     ~ParamBlockDesc2();
     ParamBlockDesc2(const ParamBlockDesc2&) = delete;
     ParamBlockDesc2& operator=(const ParamBlockDesc2&) = delete;
@@ -104,12 +104,12 @@ class ParamBlockDesc2 {
 
 constexpr Class_ID PARAM_BLOCK_CLASS_ID(0x5061726D, 0x426C6F63);
 
-// The values of one block. A reference target that its owner holds. Values do not change with time. Unknown ids
-// and indices out of range read as 0, null or an empty text, and writing them does nothing.
+// The values of one block. A reference target that its owner holds. Values do not change with time. Unknown
+// ids and indices out of range read as 0, null or an empty text, and writing them does nothing.
 //
-// Reference targets are true references, kept alive by the block. Nodes are only watched, since a picked node may
-// belong to the very rig that owns the block. When one of either is deleted, its entry becomes null and keeps its
-// place; the owner removes it.
+// Reference targets are true references, kept alive by the block. Nodes are only watched, since a picked node
+// may belong to the very rig that owns the block. When one of either is deleted, its entry becomes null and
+// keeps its place; the owner removes it.
 class IParamBlock2 : public ReferenceTarget {
   public:
     explicit IParamBlock2(ParamBlockDesc2* description);

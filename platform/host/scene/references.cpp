@@ -14,7 +14,8 @@ int runningCalls = 0;
 
 // Targets that lost their last keeper. An entry becomes null when the object is destroyed otherwise.
 std::vector<ReferenceTarget*>& WaitingTargets() {
-    static auto* waiting = new std::vector<ReferenceTarget*>;  // the plug-in's last objects go after static ones
+    static auto* waiting =
+        new std::vector<ReferenceTarget*>;  // the plug-in's last objects go after static ones
     return *waiting;
 }
 
@@ -49,8 +50,8 @@ class ReferenceRecord : public RestoreObj {
     WeakReference before_, after_;
 };
 
-// Undo or redo has put another controller into a track. Dependents hear when the reference is back in place: one such
-// record lies before that of the reference, for undo, and one behind it, for redo.
+// Undo or redo has put another controller into a track. Dependents hear when the reference is back in place:
+// one such record lies before that of the reference, for undo, and one behind it, for redo.
 class AssignedRecord : public RestoreObj {
   public:
     AssignedRecord(ReferenceTarget* owner, bool isBehind) : owner(owner), isBehind(isBehind) {}
@@ -73,7 +74,9 @@ class AssignedRecord : public RestoreObj {
 
 }  // namespace
 
-PluginCall::PluginCall() { ++runningCalls; }
+PluginCall::PluginCall() {
+    ++runningCalls;
+}
 
 PluginCall::~PluginCall() {
     if (runningCalls == 1) {
@@ -107,7 +110,9 @@ ReferenceMaker::~ReferenceMaker() {
     if (life_) *life_ = nullptr;
 }
 
-unsigned ReferenceMaker::SuperClassID() { return SUPER_CLASS_REFERENCE_MAKER; }
+unsigned ReferenceMaker::SuperClassID() {
+    return SUPER_CLASS_REFERENCE_MAKER;
+}
 
 bool ReferenceMaker::Holds(ReferenceTarget* target) {
     for (int i = 0, n = NumRefs(); i < n; ++i) {
@@ -121,7 +126,8 @@ bool ReferenceMaker::IsRegistered(ReferenceTarget* target) const {
     if (targets_.size() < target->dependents_.size()) {
         return std::find(targets_.begin(), targets_.end(), target) != targets_.end();
     }
-    return std::find(target->dependents_.begin(), target->dependents_.end(), this) != target->dependents_.end();
+    return std::find(target->dependents_.begin(), target->dependents_.end(), this) !=
+           target->dependents_.end();
 }
 
 void ReferenceMaker::Register(ReferenceTarget* target) {
@@ -233,10 +239,13 @@ ReferenceTarget::~ReferenceTarget() {
     PluginCall call;
     dying_ = true;
     TellDeleted();  // whoever deleted the object directly has told nobody
-    if (waiting_) std::replace(WaitingTargets().begin(), WaitingTargets().end(), this, (ReferenceTarget*)nullptr);
+    if (waiting_)
+        std::replace(WaitingTargets().begin(), WaitingTargets().end(), this, (ReferenceTarget*)nullptr);
 }
 
-unsigned ReferenceTarget::SuperClassID() { return SUPER_CLASS_REFERENCE_TARGET; }
+unsigned ReferenceTarget::SuperClassID() {
+    return SUPER_CLASS_REFERENCE_TARGET;
+}
 
 int ReferenceTarget::NotifyDependents(Interval changed, unsigned part, int message, unsigned classes,
                                       bool propagate, ReferenceTarget* about) {
@@ -261,13 +270,15 @@ int ReferenceTarget::NotifyDependents(Interval changed, unsigned part, int messa
     int answer = REFERENCE_SUCCEEDED;
     for (size_t i = 0; i < count && self.Get(); ++i) {
         ReferenceMaker* maker = told[i];
-        if (changes != changes_ && std::find(dependents_.begin(), dependents_.end(), maker) == dependents_.end()) {
+        if (changes != changes_ &&
+            std::find(dependents_.begin(), dependents_.end(), maker) == dependents_.end()) {
             continue;
         }
         WeakReference life(maker->asTarget_ && propagate ? maker : nullptr);
         int result = maker->NotifyRefChanged(changed, this, part, message);
         if (result == REFERENCE_SUCCEEDED && life.Get()) {
-            result = life.Get()->asTarget_->NotifyDependents(changed, part, message, classes, propagate, about);
+            result =
+                life.Get()->asTarget_->NotifyDependents(changed, part, message, classes, propagate, about);
         }
         if (answer == REFERENCE_SUCCEEDED) answer = result;
     }

@@ -2,10 +2,12 @@
 // tells them about changes, and lives as long as somebody keeps it.
 //
 // Rules:
-// - The maker stores its pointers. Everybody else changes them through ReplaceReference, which calls the maker's
+// - The maker stores its pointers. Everybody else changes them through ReplaceReference, which calls the
+// maker's
 //   SetReference and then looks which references the maker really holds.
 // - A dependent that is itself a target keeps its targets alive; a plain ReferenceMaker only watches.
-// - A target that loses its last keeper is deleted, once the outermost call into the plug-in has returned. Never
+// - A target that loses its last keeper is deleted, once the outermost call into the plug-in has returned.
+// Never
 //   deleted so: what nobody has kept yet, a node in the scene, and what an undo record may bring back.
 #pragma once
 
@@ -43,8 +45,8 @@ enum : unsigned {
 // Answers of NotifyRefChanged.
 enum : int { REFERENCE_SUCCEEDED = 1, REFERENCE_STOP = 3 };
 
-// One call from the host into the plug-in. While any lives, nothing that lost its last keeper is deleted: it may
-// be the object whose member function is still running.
+// One call from the host into the plug-in. While any lives, nothing that lost its last keeper is deleted: it
+// may be the object whose member function is still running.
 class PluginCall {
   public:
     PluginCall();
@@ -86,8 +88,8 @@ class ReferenceMaker : public Animatable {
     virtual ReferenceTarget* GetReference(int i) { return nullptr; }
     virtual void SetReference(int i, ReferenceTarget* target) {}
 
-    // Changes reference i, which may be the first free one; null drops it. 0 = refused, since the target depends
-    // on this maker, and nothing has changed.
+    // Changes reference i, which may be the first free one; null drops it. 0 = refused, since the target
+    // depends on this maker, and nothing has changed.
     int ReplaceReference(int i, ReferenceTarget* target, int deleteOld = 1);
     void DeleteReference(int i) { ReplaceReference(i, nullptr); }
 
@@ -106,7 +108,7 @@ class ReferenceMaker : public Animatable {
     int AssignController(Animatable* controller, int sub) override;
 
     ReferenceTarget* AsTarget() const { return asTarget_; }  // null for a plain maker
-    bool Holds(ReferenceTarget* target);  // whether one of its references is the target
+    bool Holds(ReferenceTarget* target);                     // whether one of its references is the target
 
   protected:
     ReferenceTarget* asTarget_ = nullptr;
@@ -133,20 +135,21 @@ class ReferenceTarget : public ReferenceMaker {
     unsigned SuperClassID() override;
     void GetClassName(CStr& name) override { name = "ReferenceTarget"; }
 
-    // Tells each direct dependent once; one that answers 1 passes the message on to its own dependents. Callers
-    // give all time, every class and no subject. Returns 1, or the first other answer.
+    // Tells each direct dependent once; one that answers 1 passes the message on to its own dependents.
+    // Callers give all time, every class and no subject. Returns 1, or the first other answer.
     virtual int NotifyDependents(Interval changed, unsigned part, int message, unsigned classes = 0xFFFFFFF0,
                                  bool propagate = true, ReferenceTarget* about = nullptr);
 
-    // This object first, then its dependents upward, each once, in stable order. 1 = stopped by the procedure.
+    // This object first, then its dependents upward, each once, in stable order. 1 = stopped by the
+    // procedure.
     int DoEnumDependents(DependentEnumProc* walk);
 
     bool DependsOn(ReferenceMaker* maker);  // through references of targets and through links of nodes
     const std::vector<ReferenceMaker*>& Dependents() const { return dependents_; }
 
-    // Deletes the object: message 32 to every dependent while it is whole, each reference that still holds it set
-    // to null, then the object itself, as soon as no call into the plug-in is running. While the hold is holding,
-    // undo brings the references back, and the object lives on in the undo step.
+    // Deletes the object: message 32 to every dependent while it is whole, each reference that still holds it
+    // set to null, then the object itself, as soon as no call into the plug-in is running. While the hold is
+    // holding, undo brings the references back, and the object lives on in the undo step.
     void DeleteTarget();
     void LeaveReferences();  // the same without the last step
 
@@ -175,16 +178,16 @@ class ReferenceTarget : public ReferenceMaker {
     void TellDeleted();
 
     std::vector<ReferenceMaker*> dependents_;  // each once, in the order of their first reference
-    unsigned changes_ = 0;  // of that list
-    int keepers_ = 0;  // dependents that are targets
+    unsigned changes_ = 0;                     // of that list
+    int keepers_ = 0;                          // dependents that are targets
     int undoRecords_ = 0;
     bool wasKept_ = false;  // false: still its maker's own
     bool waiting_ = false;  // for its deletion
     bool dying_ = false;
 };
 
-// A plain maker that watches one target without keeping it: what a node monitor and a node entry of a parameter
-// block need.
+// A plain maker that watches one target without keeping it: what a node monitor and a node entry of a
+// parameter block need.
 class TargetWatcher : public ReferenceMaker {
   public:
     ~TargetWatcher() override { DeleteAllRefsFromMe(); }
@@ -198,7 +201,7 @@ class TargetWatcher : public ReferenceMaker {
     int NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) override;
 
   protected:
-    virtual void TargetSet() {}  // also by undo
+    virtual void TargetSet() {}      // also by undo
     virtual void TargetDeleted() {}  // the pointer is null already
 
   private:

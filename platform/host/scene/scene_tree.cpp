@@ -90,7 +90,8 @@ bool ComesFirst(const INode* a, const INode* b) {
 }
 
 uint32_t NextWireColour() {
-    constexpr uint32_t colours[] = {0xD08030, 0x30A0E0, 0x50B050, 0x5060E0, 0xB060B0, 0x90B020, 0x4090A0, 0xC0A060};
+    constexpr uint32_t colours[] = {0xD08030, 0x30A0E0, 0x50B050, 0x5060E0,
+                                    0xB060B0, 0x90B020, 0x4090A0, 0xC0A060};
     static unsigned next = 0;
     return colours[next++ % std::size(colours)];
 }
@@ -246,9 +247,15 @@ void SceneTree::SetUpClones(const std::vector<INode*>& clones) {
 
 // Members of the core interface
 
-INode* Interface::Root() { return SceneTree::Root(); }
-INode* Interface::FindNode(const char* name) { return SceneTree::Find(name); }
-INode* Interface::NewNode(Object* object) { return object ? SceneTree::NewNode(object) : nullptr; }
+INode* Interface::Root() {
+    return SceneTree::Root();
+}
+INode* Interface::FindNode(const char* name) {
+    return SceneTree::Find(name);
+}
+INode* Interface::NewNode(Object* object) {
+    return object ? SceneTree::NewNode(object) : nullptr;
+}
 
 INodeTab Interface::CloneNodes(const INodeTab& nodes) {
     std::vector<INode*> clones = SceneTree::Clone(std::vector<INode*>(nodes.begin(), nodes.end()));

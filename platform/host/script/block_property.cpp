@@ -32,7 +32,9 @@ BlockProperty::BlockProperty(Animatable* owner, const Name* name) {
     }
 }
 
-const char* BlockProperty::name() const { return definition->name; }
+const char* BlockProperty::name() const {
+    return definition->name;
+}
 
 const char* BlockProperty::type_word() const {
     if (is_table(*definition)) return "array";

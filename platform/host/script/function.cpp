@@ -27,9 +27,13 @@ Function::Function(const char* name, const char* structName, FunctionHelp help)
     GlobalTable::instance().add(this, structName);
 }
 
-Function::Function(const char* name, Unregistered) : functionName(name) { class_tag = &Function_class; }
+Function::Function(const char* name, Unregistered) : functionName(name) {
+    class_tag = &Function_class;
+}
 
-Function::~Function() { GlobalTable::instance().remove(this); }
+Function::~Function() {
+    GlobalTable::instance().remove(this);
+}
 
 std::string Function::usage() const {
     if (!help.arguments) return "";
@@ -37,7 +41,9 @@ std::string Function::usage() const {
     return owner + functionName + (*help.arguments ? std::string(" ") + help.arguments : "()");
 }
 
-Value* Function::apply(Value**, int, CallContext*) { throw MissingMethodError("apply", this); }
+Value* Function::apply(Value**, int, CallContext*) {
+    throw MissingMethodError("apply", this);
+}
 
 void Function::sprin1(CharStream* stream) {
     stream->write("<");
@@ -47,13 +53,17 @@ void Function::sprin1(CharStream* stream) {
     stream->write(">");
 }
 
-bool Function::is_kind_of(ValueMetaClass* c) { return c == &Function_class || Value::is_kind_of(c); }
+bool Function::is_kind_of(ValueMetaClass* c) {
+    return c == &Function_class || Value::is_kind_of(c);
+}
 
 Generic::Generic(const char* name, FunctionHelp help) : Function(name, help) {
     class_tag = &Generic_class;
 }
 
-bool Generic::is_kind_of(ValueMetaClass* c) { return c == &Generic_class || Function::is_kind_of(c); }
+bool Generic::is_kind_of(ValueMetaClass* c) {
+    return c == &Generic_class || Function::is_kind_of(c);
+}
 
 Primitive::Primitive(const char* name, const char* structName, Body body, unsigned short,
                      const char* arguments, const char* purpose)
@@ -72,11 +82,17 @@ void define_struct_global(const char* property, const char* structName, Value* (
     GlobalTable::instance().add_property(property, structName, getter, setter, purpose);
 }
 
-bool is_function(Value* value) { return dynamic_cast<Function*>(value) != nullptr; }
+bool is_function(Value* value) {
+    return dynamic_cast<Function*>(value) != nullptr;
+}
 
-ScriptGlobal* find_global(Name* name) { return GlobalTable::instance().find(name); }
+ScriptGlobal* find_global(Name* name) {
+    return GlobalTable::instance().find(name);
+}
 
-StructValue::StructValue(Name* name) : name(name) { class_tag = &StructValue_class; }
+StructValue::StructValue(Name* name) : name(name) {
+    class_tag = &StructValue_class;
+}
 
 void StructValue::sprin1(CharStream* stream) {
     stream->write("<Struct ");
@@ -248,24 +264,19 @@ TAVOClass::TAVOClass(const char* name, Class_ID id, unsigned superId, TAVOSuperC
     scene_classes().push_back(this);
 }
 
-TAVOClass::~TAVOClass() { std::erase(scene_classes(), this); }
+TAVOClass::~TAVOClass() {
+    std::erase(scene_classes(), this);
+}
 
 const char* ClassProperty::type_word() const {
     switch (type) {
-        case INTEGER:
-            return "integer";
-        case BOOLEAN:
-            return "boolean";
-        case STRING:
-            return "string";
-        case TIME:
-            return "time";
-        case NODE:
-            return "node";
-        case FLOAT:
-            return "float";
-        default:
-            return "value";
+        case INTEGER: return "integer";
+        case BOOLEAN: return "boolean";
+        case STRING: return "string";
+        case TIME: return "time";
+        case NODE: return "node";
+        case FLOAT: return "float";
+        default: return "value";
     }
 }
 

@@ -57,7 +57,9 @@ Value* Code::eval() {
     }
 }
 
-std::optional<Place> VariableCode::place() { return variable_place(name); }
+std::optional<Place> VariableCode::place() {
+    return variable_place(name);
+}
 
 std::optional<Place> MemberCode::place() {
     return Place{.kind = Place::MEMBER, .name = name, .object = object->eval()};
@@ -149,7 +151,9 @@ Value* LogicCode::compute() {
     return boolean(!isOr);
 }
 
-Value* NegativeCode::compute() { return negative(operand->eval()); }
+Value* NegativeCode::compute() {
+    return negative(operand->eval());
+}
 
 Value* ComparisonCode::compute() {
     Value* a = left->eval();
@@ -223,7 +227,9 @@ Value* WithinCode::compute() {
     return body->eval();
 }
 
-Value* ReturnCode::compute() { throw Return{value ? value->eval() : &ok}; }
+Value* ReturnCode::compute() {
+    throw Return{value ? value->eval() : &ok};
+}
 
 Value* FunctionCode::compute() {
     for (const FunctionBody::Parameter& parameter : body->parameters) {

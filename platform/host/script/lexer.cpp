@@ -8,10 +8,18 @@
 #include "platform/host/core/scene_time.h"
 #include "platform/host/script/parser.h"
 
-static bool is_digit(int c) { return c >= '0' && c <= '9'; }
-static bool is_letter(int c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; }
-static bool is_word_part(int c) { return is_letter(c) || is_digit(c); }
-static bool is_blank(int c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
+static bool is_digit(int c) {
+    return c >= '0' && c <= '9';
+}
+static bool is_letter(int c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_';
+}
+static bool is_word_part(int c) {
+    return is_letter(c) || is_digit(c);
+}
+static bool is_blank(int c) {
+    return c == ' ' || c == '\t' || c == '\r' || c == '\n';
+}
 
 const Token& Lexer::ahead() {
     if (!hasToken) read_token();

@@ -48,7 +48,8 @@ void move_to(INode* node, Value* value) {
 // Nodes that belong to a system keep the controller that it gave them.
 void set_controller(INode* node, Value* value) {
     Control* control = value->as_controller();
-    if (!control || control->SuperClassID() != SUPER_CLASS_TRANSFORM) throw ConversionError(value, "Transform");
+    if (!control || control->SuperClassID() != SUPER_CLASS_TRANSFORM)
+        throw ConversionError(value, "Transform");
     if (node->Controller() && !node->Controller()->IsReplaceable())
         throw RuntimeError("its controller cannot be replaced: ", node->Name());
     node->SetController(control);

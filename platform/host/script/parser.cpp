@@ -15,9 +15,13 @@
 ValueMetaClass CharStream_class("CharStream");
 ValueMetaClass StringStream_class("StringStream");
 
-CharStream::CharStream() { class_tag = &CharStream_class; }
+CharStream::CharStream() {
+    class_tag = &CharStream_class;
+}
 
-bool CharStream::is_kind_of(ValueMetaClass* c) { return c == &CharStream_class || Value::is_kind_of(c); }
+bool CharStream::is_kind_of(ValueMetaClass* c) {
+    return c == &CharStream_class || Value::is_kind_of(c);
+}
 
 int CharStream::next() {
     if (at_end()) return -1;
@@ -38,7 +42,9 @@ void CharStream::format(const char* format, ...) {
     write(text.c_str());
 }
 
-StringStream::StringStream(const char* text) : content(text) { class_tag = &StringStream_class; }
+StringStream::StringStream(const char* text) : content(text) {
+    class_tag = &StringStream_class;
+}
 
 Value* StringStream::get_property(Value** args, int count) {
     static Name* const textName = Name::intern("text");
@@ -50,7 +56,9 @@ Parser::Parser(CharStream* output) : output(output) {}
 
 Parser::~Parser() = default;
 
-int Parser::line() const { return lexer ? lexer->ahead().line : 1; }
+int Parser::line() const {
+    return lexer ? lexer->ahead().line : 1;
+}
 
 bool Parser::more(CharStream* source) {
     const bool isUsedUp = lexer && lexer->ahead().kind == Token::END && !source->at_end();
@@ -104,7 +112,9 @@ Value* Parser::evaluate(Value* code) {
     return value;
 }
 
-void set_macro_recording(bool on) { running().macroRecording = on; }
+void set_macro_recording(bool on) {
+    running().macroRecording = on;
+}
 
 // Whatever an expression changes for its own time is back in place when an error has left it. What remains is
 // the redraw that it asked for.
@@ -112,9 +122,13 @@ void reset_script_errors() {
     if (!Collector::IsPaused()) redraw_as_asked();
 }
 
-void init_TAVOScript() { script_thread(); }
+void init_TAVOScript() {
+    script_thread();
+}
 
-void exit_TAVOScript() { Collector::ReleaseAll(); }
+void exit_TAVOScript() {
+    Collector::ReleaseAll();
+}
 
 static Value* run(CharStream* source, const char* file, bool tellLines) {
     struct OpenHolds {  // those that the script forgets are accepted at its end

@@ -64,7 +64,9 @@ std::string quoted(const std::string& text) {
     return result + "\"";
 }
 
-void write(CharStream* stream, const std::string& text) { stream->write(text.c_str()); }
+void write(CharStream* stream, const std::string& text) {
+    stream->write(text.c_str());
+}
 
 }  // namespace
 
@@ -86,75 +88,133 @@ Value* Number::equal(Value** args, int) {
     return boolean(other && number() == other->number());
 }
 
-Integer::Integer(int value) : value(value) { class_tag = &Integer_class; }
-void Integer::sprin1(CharStream* stream) { write(stream, std::to_string(value)); }
+Integer::Integer(int value) : value(value) {
+    class_tag = &Integer_class;
+}
+void Integer::sprin1(CharStream* stream) {
+    write(stream, std::to_string(value));
+}
 
-WideInteger::WideInteger(int64_t value) : value(value) { class_tag = &WideInteger_class; }
-void WideInteger::sprin1(CharStream* stream) { write(stream, std::to_string(value)); }
+WideInteger::WideInteger(int64_t value) : value(value) {
+    class_tag = &WideInteger_class;
+}
+void WideInteger::sprin1(CharStream* stream) {
+    write(stream, std::to_string(value));
+}
 
-PointerInteger::PointerInteger(intptr_t value) : value(value) { class_tag = &PointerInteger_class; }
-void PointerInteger::sprin1(CharStream* stream) { write(stream, std::to_string(value)); }
+PointerInteger::PointerInteger(intptr_t value) : value(value) {
+    class_tag = &PointerInteger_class;
+}
+void PointerInteger::sprin1(CharStream* stream) {
+    write(stream, std::to_string(value));
+}
 
-Float::Float(float value) : value(value) { class_tag = &Float_class; }
-void Float::sprin1(CharStream* stream) { write(stream, real_text(value)); }
+Float::Float(float value) : value(value) {
+    class_tag = &Float_class;
+}
+void Float::sprin1(CharStream* stream) {
+    write(stream, real_text(value));
+}
 
-DoubleFloat::DoubleFloat(double value) : value(value) { class_tag = &DoubleFloat_class; }
-void DoubleFloat::sprin1(CharStream* stream) { write(stream, real_text(value)); }
+DoubleFloat::DoubleFloat(double value) : value(value) {
+    class_tag = &DoubleFloat_class;
+}
+void DoubleFloat::sprin1(CharStream* stream) {
+    write(stream, real_text(value));
+}
 
-TSTime::TSTime(int ticks) : ticks(ticks) { class_tag = &TSTime_class; }
-Value* TSTime::intern(int ticks) { return new TSTime(ticks); }
-void TSTime::sprin1(CharStream* stream) { write(stream, time_text(ticks)); }
-bool TSTime::as_bool() { return Value::as_bool(); }
-double TSTime::number() const { return static_cast<double>(ticks) / GetTicksPerFrame(); }
+TSTime::TSTime(int ticks) : ticks(ticks) {
+    class_tag = &TSTime_class;
+}
+Value* TSTime::intern(int ticks) {
+    return new TSTime(ticks);
+}
+void TSTime::sprin1(CharStream* stream) {
+    write(stream, time_text(ticks));
+}
+bool TSTime::as_bool() {
+    return Value::as_bool();
+}
+double TSTime::number() const {
+    return static_cast<double>(ticks) / GetTicksPerFrame();
+}
 
-String::String(const char* text) : text(text ? text : "") { class_tag = &String_class; }
-void String::sprin1(CharStream* stream) { write(stream, text); }
+String::String(const char* text) : text(text ? text : "") {
+    class_tag = &String_class;
+}
+void String::sprin1(CharStream* stream) {
+    write(stream, text);
+}
 Value* String::equal(Value** args, int) {
     auto* other = dynamic_cast<String*>(args[0]);
     return boolean(other && text == other->text);
 }
 
-TSInterval::TSInterval(int start, int end) : interval(start, end) { class_tag = &TSInterval_class; }
+TSInterval::TSInterval(int start, int end) : interval(start, end) {
+    class_tag = &TSInterval_class;
+}
 void TSInterval::sprin1(CharStream* stream) {
     write(stream, "(interval " + time_text(interval.Start()) + " " + time_text(interval.End()) + ")");
 }
 
-Point2Value::Point2Value(const Point2& point) : point(point) { class_tag = &Point2Value_class; }
+Point2Value::Point2Value(const Point2& point) : point(point) {
+    class_tag = &Point2Value_class;
+}
 Point2Value::Point2Value(float x, float y) : Point2Value(Point2(x, y)) {}
 void Point2Value::sprin1(CharStream* stream) {
     write(stream, "[" + real_text(point.x) + ", " + real_text(point.y) + "]");
 }
-Value* Point2Value::read_x() { return new Float(point.x); }
-Value* Point2Value::read_y() { return new Float(point.y); }
+Value* Point2Value::read_x() {
+    return new Float(point.x);
+}
+Value* Point2Value::read_y() {
+    return new Float(point.y);
+}
 Value* Point2Value::equal(Value** args, int) {
     auto* other = dynamic_cast<Point2Value*>(args[0]);
     return boolean(other && point == other->point);
 }
 
-Point3Value::Point3Value(const Point3& point) : point(point) { class_tag = &Point3Value_class; }
+Point3Value::Point3Value(const Point3& point) : point(point) {
+    class_tag = &Point3Value_class;
+}
 Point3Value::Point3Value(float x, float y, float z) : Point3Value(Point3(x, y, z)) {}
-void Point3Value::sprin1(CharStream* stream) { write(stream, point_text(point)); }
-Value* Point3Value::read_x() { return new Float(point.x); }
-Value* Point3Value::read_y() { return new Float(point.y); }
-Value* Point3Value::read_z() { return new Float(point.z); }
+void Point3Value::sprin1(CharStream* stream) {
+    write(stream, point_text(point));
+}
+Value* Point3Value::read_x() {
+    return new Float(point.x);
+}
+Value* Point3Value::read_y() {
+    return new Float(point.y);
+}
+Value* Point3Value::read_z() {
+    return new Float(point.z);
+}
 Value* Point3Value::equal(Value** args, int) {
     auto* other = dynamic_cast<Point3Value*>(args[0]);
     return boolean(other && point == other->point);
 }
 
-QuatValue::QuatValue(const Quat& quat) : quat(quat) { class_tag = &QuatValue_class; }
+QuatValue::QuatValue(const Quat& quat) : quat(quat) {
+    class_tag = &QuatValue_class;
+}
 void QuatValue::sprin1(CharStream* stream) {
     write(stream, "(quat " + real_text(quat.x) + " " + real_text(quat.y) + " " + real_text(quat.z) + " " +
                       real_text(quat.w) + ")");
 }
 
-Matrix3Value::Matrix3Value(const Matrix3& matrix) : matrix(matrix) { class_tag = &Matrix3Value_class; }
+Matrix3Value::Matrix3Value(const Matrix3& matrix) : matrix(matrix) {
+    class_tag = &Matrix3Value_class;
+}
 void Matrix3Value::sprin1(CharStream* stream) {
     write(stream, "(matrix3 " + point_text(matrix.Row(0)) + " " + point_text(matrix.Row(1)) + " " +
                       point_text(matrix.Row(2)) + " " + point_text(matrix.Row(3)) + ")");
 }
 
-BitArrayValue::BitArrayValue(const BitArray& bits) : bits(bits) { class_tag = &BitArrayValue_class; }
+BitArrayValue::BitArrayValue(const BitArray& bits) : bits(bits) {
+    class_tag = &BitArrayValue_class;
+}
 void BitArrayValue::sprin1(CharStream* stream) {
     std::string text;
     for (int i = 0; i < bits.Size(); ++i) {
@@ -191,7 +251,9 @@ void Array::sprin1(CharStream* stream) {
     write(stream, "]");
 }
 
-void Array::list_held(std::vector<Value*>& held) { held.insert(held.end(), items.begin(), items.end()); }
+void Array::list_held(std::vector<Value*>& held) {
+    held.insert(held.end(), items.begin(), items.end());
+}
 
 Value* Array::get_property(Value** args, int count) {
     static Name* const countName = Name::intern("count");

@@ -7,7 +7,9 @@
 #include "platform/host/script/script_thread.h"
 #include "platform/host/script/wrapper.h"
 
-PublishedValue::PublishedValue(Name* name) : name(name) { class_tag = &InterfaceValue_class; }
+PublishedValue::PublishedValue(Name* name) : name(name) {
+    class_tag = &InterfaceValue_class;
+}
 
 void PublishedValue::sprin1(CharStream* stream) {
     stream->write("<Interface ");

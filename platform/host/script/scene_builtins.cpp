@@ -41,7 +41,8 @@ Value* attach(Value** args, int count) {
     INode* node = node_argument(args[0]);
     INode* parent = node_argument(args[1]);
     UndoStep step("Link");
-    if (!parent->Attach(node, script_time(), true)) throw RuntimeError("the link would close a loop: ", node->Name());
+    if (!parent->Attach(node, script_time(), true))
+        throw RuntimeError("the link would close a loop: ", node->Name());
     return changed();
 }
 
@@ -207,7 +208,8 @@ Primitive functions[] = {
     {"redo", nullptr, redo, 0, "", "Does the step again that was undone last."},
     {"openScene", nullptr, open_scene, 0, "\"file\"", "Opens a scene file in place of this scene."},
     {"saveScene", nullptr, save_scene, 0, "\"file\"", "Saves the scene."},
-    {"resetScene", nullptr, reset_scene, 0, "", "Empties the scene. Most settings of `mocap` go back to what they were at first."},
+    {"resetScene", nullptr, reset_scene, 0, "",
+     "Empties the scene. Most settings of `mocap` go back to what they were at first."},
     {"setView", nullptr, set_view, 0, "direction frame:nodes",
      "Looks along `[x, y, z]` with perspective, or flat from `#left`, `#right`, `#top`, `#bottom`, `#front` "
      "or `#back`. The view takes in everything, or after `frame:` a node, or an array of nodes, with all "

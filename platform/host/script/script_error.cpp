@@ -13,7 +13,8 @@ RuntimeError::RuntimeError(const char* text, const char* more) : ScriptError(std
 RuntimeError::RuntimeError(const char* text, Value* value) : ScriptError(text + printed(value)) {}
 
 TypeError::TypeError(const char* name, Value* value, ValueMetaClass* expected)
-    : ScriptError(std::string(name) + ": " + printed(value) + " (expected: " + expected->class_name() + ")") {}
+    : ScriptError(std::string(name) + ": " + printed(value) + " (expected: " + expected->class_name() + ")") {
+}
 TypeError::TypeError(const char* text, Value* value) : ScriptError(text + printed(value)) {}
 
 ArgCountError::ArgCountError(const char* name, int expected, int given)
@@ -36,4 +37,6 @@ PropertyError::PropertyError(Value* value, Value* name)
 
 DebuggerRefusalError::DebuggerRefusalError(const char* text) : ScriptError(text) {}
 
-const char* get_deleted_obj_err_message() { return "the object was deleted: "; }
+const char* get_deleted_obj_err_message() {
+    return "the object was deleted: ";
+}

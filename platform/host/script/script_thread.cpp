@@ -66,7 +66,9 @@ ValueFrame::ValueFrame(int count) : slots(new Value*[count]()), size(count), out
     heap().frames = this;
 }
 
-ValueFrame::~ValueFrame() { heap().frames = outer; }
+ValueFrame::~ValueFrame() {
+    heap().frames = outer;
+}
 
 void* Value::operator new(std::size_t size) {
     auto* memory = static_cast<char*>(::operator new(size));
@@ -79,9 +81,13 @@ void Value::operator delete(void* memory) {
     ::operator delete(memory);
 }
 
-Value::Value() : class_tag(&Value_class) { Collector::Adopt(this); }
+Value::Value() : class_tag(&Value_class) {
+    Collector::Adopt(this);
+}
 
-Value::~Value() { Collector::Forget(this); }
+Value::~Value() {
+    Collector::Forget(this);
+}
 
 void Collector::Adopt(Value* value) {
     Heap& h = heap();
@@ -107,13 +113,21 @@ void Collector::Forget(Value* value) {
     --h.count;
 }
 
-int Collector::Count() { return heap().count; }
+int Collector::Count() {
+    return heap().count;
+}
 
-bool Collector::IsPaused() { return heap().pauses > 0; }
+bool Collector::IsPaused() {
+    return heap().pauses > 0;
+}
 
-Collector::Pause::Pause() { ++heap().pauses; }
+Collector::Pause::Pause() {
+    ++heap().pauses;
+}
 
-Collector::Pause::~Pause() { --heap().pauses; }
+Collector::Pause::~Pause() {
+    --heap().pauses;
+}
 
 void Collector::Collect() {
     Heap& h = heap();

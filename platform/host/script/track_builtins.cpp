@@ -32,7 +32,9 @@ Value* is_animated(Value** args, int count) {
     return boolean(controller_argument(args[0])->IsAnimated());
 }
 
-int keys_of(Control* control) { return std::max(0, control->NumKeys()); }
+int keys_of(Control* control) {
+    return std::max(0, control->NumKeys());
+}
 
 Value* key_count(Value** args, int count) {
     expect_arguments("keyCount", 1, args, count);

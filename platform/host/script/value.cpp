@@ -33,7 +33,9 @@ void Value::sprin1(CharStream* stream) {
     stream->write(">");
 }
 
-bool Value::is_kind_of(ValueMetaClass* c) { return c == class_tag || c == &Value_class; }
+bool Value::is_kind_of(ValueMetaClass* c) {
+    return c == class_tag || c == &Value_class;
+}
 
 // The names behind the accessors.
 namespace {
@@ -83,41 +85,109 @@ Value* Value::set_property(Value** args, int count) {
     return args[0];
 }
 
-Value* Value::read_bias() { throw PropertyError(this, n_bias); }
-Value* Value::read_continuity() { throw PropertyError(this, n_continuity); }
-Value* Value::read_easeFrom() { throw PropertyError(this, n_easeFrom); }
-Value* Value::read_easeTo() { throw PropertyError(this, n_easeTo); }
-Value* Value::read_rotation() { throw PropertyError(this, n_rotation); }
-Value* Value::read_selected() { throw PropertyError(this, n_selected); }
-Value* Value::read_tension() { throw PropertyError(this, n_tension); }
-Value* Value::read_time() { throw PropertyError(this, n_time); }
-Value* Value::read_type() { throw PropertyError(this, n_type); }
-Value* Value::read_x() { throw PropertyError(this, n_x); }
-Value* Value::read_y() { throw PropertyError(this, n_y); }
-Value* Value::read_z() { throw PropertyError(this, n_z); }
-Value* Value::write_bias(Value*) { throw PropertyError(this, n_bias); }
-Value* Value::write_continuity(Value*) { throw PropertyError(this, n_continuity); }
-Value* Value::write_easeFrom(Value*) { throw PropertyError(this, n_easeFrom); }
-Value* Value::write_easeTo(Value*) { throw PropertyError(this, n_easeTo); }
-Value* Value::write_rotation(Value*) { throw PropertyError(this, n_rotation); }
-Value* Value::write_selected(Value*) { throw PropertyError(this, n_selected); }
-Value* Value::write_tension(Value*) { throw PropertyError(this, n_tension); }
-Value* Value::write_time(Value*) { throw PropertyError(this, n_time); }
-Value* Value::write_type(Value*) { throw PropertyError(this, n_type); }
-Value* Value::write_x(Value*) { throw PropertyError(this, n_x); }
-Value* Value::write_y(Value*) { throw PropertyError(this, n_y); }
-Value* Value::write_z(Value*) { throw PropertyError(this, n_z); }
+Value* Value::read_bias() {
+    throw PropertyError(this, n_bias);
+}
+Value* Value::read_continuity() {
+    throw PropertyError(this, n_continuity);
+}
+Value* Value::read_easeFrom() {
+    throw PropertyError(this, n_easeFrom);
+}
+Value* Value::read_easeTo() {
+    throw PropertyError(this, n_easeTo);
+}
+Value* Value::read_rotation() {
+    throw PropertyError(this, n_rotation);
+}
+Value* Value::read_selected() {
+    throw PropertyError(this, n_selected);
+}
+Value* Value::read_tension() {
+    throw PropertyError(this, n_tension);
+}
+Value* Value::read_time() {
+    throw PropertyError(this, n_time);
+}
+Value* Value::read_type() {
+    throw PropertyError(this, n_type);
+}
+Value* Value::read_x() {
+    throw PropertyError(this, n_x);
+}
+Value* Value::read_y() {
+    throw PropertyError(this, n_y);
+}
+Value* Value::read_z() {
+    throw PropertyError(this, n_z);
+}
+Value* Value::write_bias(Value*) {
+    throw PropertyError(this, n_bias);
+}
+Value* Value::write_continuity(Value*) {
+    throw PropertyError(this, n_continuity);
+}
+Value* Value::write_easeFrom(Value*) {
+    throw PropertyError(this, n_easeFrom);
+}
+Value* Value::write_easeTo(Value*) {
+    throw PropertyError(this, n_easeTo);
+}
+Value* Value::write_rotation(Value*) {
+    throw PropertyError(this, n_rotation);
+}
+Value* Value::write_selected(Value*) {
+    throw PropertyError(this, n_selected);
+}
+Value* Value::write_tension(Value*) {
+    throw PropertyError(this, n_tension);
+}
+Value* Value::write_time(Value*) {
+    throw PropertyError(this, n_time);
+}
+Value* Value::write_type(Value*) {
+    throw PropertyError(this, n_type);
+}
+Value* Value::write_x(Value*) {
+    throw PropertyError(this, n_x);
+}
+Value* Value::write_y(Value*) {
+    throw PropertyError(this, n_y);
+}
+Value* Value::write_z(Value*) {
+    throw PropertyError(this, n_z);
+}
 
-Value* Value::copy(Value**, int) { throw MissingMethodError("copy", this); }
-Value* Value::delete_value(Value**, int) { throw MissingMethodError("delete", this); }
-Value* Value::save(Value**, int) { throw MissingMethodError("save", this); }
-Value* Value::get(Value**, int) { throw MissingMethodError("get", this); }
-Value* Value::getSubAnim(Value**, int) { throw MissingMethodError("getSubAnim", this); }
-Value* Value::getSubAnimName(Value**, int) { throw MissingMethodError("getSubAnimName", this); }
-Value* Value::getSubAnimNames(Value**, int) { throw MissingMethodError("getSubAnimNames", this); }
-Value* Value::numsubs(Value**, int) { throw MissingMethodError("numsubs", this); }
-Value* Value::showProperties(Value**, int) { throw MissingMethodError("showProperties", this); }
-Value* Value::getPropNames(Value**, int) { throw MissingMethodError("getPropNames", this); }
+Value* Value::copy(Value**, int) {
+    throw MissingMethodError("copy", this);
+}
+Value* Value::delete_value(Value**, int) {
+    throw MissingMethodError("delete", this);
+}
+Value* Value::save(Value**, int) {
+    throw MissingMethodError("save", this);
+}
+Value* Value::get(Value**, int) {
+    throw MissingMethodError("get", this);
+}
+Value* Value::getSubAnim(Value**, int) {
+    throw MissingMethodError("getSubAnim", this);
+}
+Value* Value::getSubAnimName(Value**, int) {
+    throw MissingMethodError("getSubAnimName", this);
+}
+Value* Value::getSubAnimNames(Value**, int) {
+    throw MissingMethodError("getSubAnimNames", this);
+}
+Value* Value::numsubs(Value**, int) {
+    throw MissingMethodError("numsubs", this);
+}
+Value* Value::showProperties(Value**, int) {
+    throw MissingMethodError("showProperties", this);
+}
+Value* Value::getPropNames(Value**, int) {
+    throw MissingMethodError("getPropNames", this);
+}
 
 Value* Value::classOf(Value**, int count) {
     need_arguments("classOf", 0, count);
@@ -139,43 +209,85 @@ Value* Value::isKindOf(Value** args, int count) {
     return boolean(is_kind_of(c));
 }
 
-Value* Value::equal(Value** args, int) { return boolean(args[0] == this); }
+Value* Value::equal(Value** args, int) {
+    return boolean(args[0] == this);
+}
 
-Value* Value::not_equal(Value** args, int count) { return boolean(equal(args, count) != &true_value); }
+Value* Value::not_equal(Value** args, int count) {
+    return boolean(equal(args, count) != &true_value);
+}
 
-int Value::as_int() { throw ConversionError(this, "Integer"); }
-float Value::as_float() { throw ConversionError(this, "Float"); }
-bool Value::as_bool() { throw ConversionError(this, "Boolean"); }
-const char* Value::as_text() { throw ConversionError(this, "String"); }
-const char* Value::as_file_name() { throw ConversionError(this, "String"); }
-int Value::as_time() { throw ConversionError(this, "Time"); }
-Interval Value::as_interval() { throw ConversionError(this, "Interval"); }
-Point2 Value::as_point2() { throw ConversionError(this, "Point2"); }
-Point3 Value::as_point3() { throw ConversionError(this, "Point3"); }
-Quat Value::as_quat() { throw ConversionError(this, "Quaternion"); }
-Matrix3 Value::as_matrix3() { throw ConversionError(this, "Matrix3"); }
-BitArray& Value::as_bitarray() { throw ConversionError(this, "BitArray"); }
-INode* Value::as_node() { throw ConversionError(this, "Node"); }
-Control* Value::as_controller() { throw ConversionError(this, "Controller"); }
+int Value::as_int() {
+    throw ConversionError(this, "Integer");
+}
+float Value::as_float() {
+    throw ConversionError(this, "Float");
+}
+bool Value::as_bool() {
+    throw ConversionError(this, "Boolean");
+}
+const char* Value::as_text() {
+    throw ConversionError(this, "String");
+}
+const char* Value::as_file_name() {
+    throw ConversionError(this, "String");
+}
+int Value::as_time() {
+    throw ConversionError(this, "Time");
+}
+Interval Value::as_interval() {
+    throw ConversionError(this, "Interval");
+}
+Point2 Value::as_point2() {
+    throw ConversionError(this, "Point2");
+}
+Point3 Value::as_point3() {
+    throw ConversionError(this, "Point3");
+}
+Quat Value::as_quat() {
+    throw ConversionError(this, "Quaternion");
+}
+Matrix3 Value::as_matrix3() {
+    throw ConversionError(this, "Matrix3");
+}
+BitArray& Value::as_bitarray() {
+    throw ConversionError(this, "BitArray");
+}
+INode* Value::as_node() {
+    throw ConversionError(this, "Node");
+}
+Control* Value::as_controller() {
+    throw ConversionError(this, "Controller");
+}
 
 ValueMetaClass::ValueMetaClass(const char* scriptClassName) : scriptClassName(scriptClassName) {
     class_tag = &ValueMetaClass_class;
 }
 
-void ValueMetaClass::sprin1(CharStream* stream) { stream->write(scriptClassName); }
+void ValueMetaClass::sprin1(CharStream* stream) {
+    stream->write(scriptClassName);
+}
 
-Constant::Constant(ValueMetaClass* c, const char* text) : text(text) { class_tag = c; }
+Constant::Constant(ValueMetaClass* c, const char* text) : text(text) {
+    class_tag = c;
+}
 
-void Constant::sprin1(CharStream* stream) { stream->write(text); }
+void Constant::sprin1(CharStream* stream) {
+    stream->write(text);
+}
 
 bool Constant::as_bool() {
     if (class_tag == &Boolean_class) return this == &true_value;
     return Value::as_bool();
 }
 
-INode* Constant::as_node() { return this == &undefined ? nullptr : Value::as_node(); }
+INode* Constant::as_node() {
+    return this == &undefined ? nullptr : Value::as_node();
+}
 
-Control* Constant::as_controller() { return this == &undefined ? nullptr : Value::as_controller(); }
+Control* Constant::as_controller() {
+    return this == &undefined ? nullptr : Value::as_controller();
+}
 
 // Names live as long as the process: they stay out of the collector's hands, and the table outlives every
 // plug-in.
@@ -191,7 +303,9 @@ Name* Name::intern(const char* text) {
     return name;
 }
 
-Name::Name(const char* text) : spelling(text) { class_tag = &Name_class; }
+Name::Name(const char* text) : spelling(text) {
+    class_tag = &Name_class;
+}
 
 void Name::sprin1(CharStream* stream) {
     stream->write("#");

@@ -201,7 +201,9 @@ extern Constant ok;
 extern Constant unsupplied;     // in place of a keyword argument that was not given
 extern Constant keyarg_marker;  // stands before the keyword arguments
 
-inline Value* boolean(bool on) { return on ? &true_value : &false_value; }
+inline Value* boolean(bool on) {
+    return on ? &true_value : &false_value;
+}
 
 // Keyword arguments follow the positional ones: the marker, then pairs of name and value, all counted. Those
 // that nobody reads are ignored.

@@ -15,7 +15,9 @@ ValueMetaClass ObjectValue_class("Object");
 
 TAVOWrapper* wrapper_cache[WRAPPER_CACHE_SIZE];
 
-TAVOWrapper::TAVOWrapper() { class_tag = &tavowrapper_class; }
+TAVOWrapper::TAVOWrapper() {
+    class_tag = &tavowrapper_class;
+}
 
 TAVOWrapper::~TAVOWrapper() {
     SuspendedHold noUndo;  // a value that goes is no edit
@@ -28,15 +30,21 @@ void TAVOWrapper::hold_target(ReferenceTarget* target) {
     ReplaceReference(0, target);
 }
 
-bool TAVOWrapper::is_deleted() { return deleted != 0 || (holds && (!held || !held->IsAlive())); }
+bool TAVOWrapper::is_deleted() {
+    return deleted != 0 || (holds && (!held || !held->IsAlive()));
+}
 
-const char* TAVOWrapper::error_class_name() { return class_tag->class_name(); }
+const char* TAVOWrapper::error_class_name() {
+    return class_tag->class_name();
+}
 
 void TAVOWrapper::check_alive() {
     if (is_deleted()) throw RuntimeError(get_deleted_obj_err_message(), error_class_name());
 }
 
-bool TAVOWrapper::is_kind_of(ValueMetaClass* c) { return c == &tavowrapper_class || Value::is_kind_of(c); }
+bool TAVOWrapper::is_kind_of(ValueMetaClass* c) {
+    return c == &tavowrapper_class || Value::is_kind_of(c);
+}
 
 Value* TAVOWrapper::superClassOf(Value** args, int count) {
     Value::superClassOf(args, count);
@@ -239,7 +247,9 @@ Control* TAVOControl::control() {
     return static_cast<Control*>(target());
 }
 
-Control* TAVOControl::as_controller() { return is_deleted() ? nullptr : control(); }
+Control* TAVOControl::as_controller() {
+    return is_deleted() ? nullptr : control();
+}
 
 Value* TAVOControl::copy(Value**, int count) {
     need_arguments("copy", 0, count);

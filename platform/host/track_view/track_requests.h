@@ -36,19 +36,20 @@ class TrackRequests {
     virtual int RowLines() { return 1; }  // height in text lines: 1, 2 or 4
 
     // Paints the row; flag 1 shows the selection. 1 when it did.
-    virtual int PaintTrack(ParamDimension* dimension, HDC dc, const RECT& track, const RECT& paint, float zoom,
-                           int scroll, unsigned flags) {
+    virtual int PaintTrack(ParamDimension* dimension, HDC dc, const RECT& track, const RECT& paint,
+                           float zoom, int scroll, unsigned flags) {
         return 0;
     }
-    // Appends the keys that lie in the hit rectangle; one below 11 x 11 pixels is a click, a larger one a region.
+    // Appends the keys that lie in the hit rectangle; one below 11 x 11 pixels is a click, a larger one a
+    // region.
     virtual int HitTrack(TrackHitTab& hits, const RECT& hit, const RECT& track, float zoom, int scroll,
                          unsigned flags) {
         return 0;
     }
 
     virtual int TrackParamsKind() { return 0; }  // 2 = whole track: the user may open its parameters
-    virtual void EditTrackParams(int t, ParamDimension* dimension, const char* name, HWND parent, IObjParam* ip,
-                                 unsigned flags) {}
+    virtual void EditTrackParams(int t, ParamDimension* dimension, const char* name, HWND parent,
+                                 IObjParam* ip, unsigned flags) {}
 
   protected:
     ~TrackRequests() = default;
@@ -57,8 +58,9 @@ class TrackRequests {
 class CurveRequests {
   public:
     enum PaintFlags { VALUE_LABELS = 2, TANGENTS_OF_SELECTED = 4, TANGENTS_OF_ALL = 0x800 };
-    virtual int PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& graph, const RECT& paint, float timeZoom,
-                             int timeScroll, float valueZoom, int valueScroll, unsigned flags) {
+    virtual int PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& graph, const RECT& paint,
+                             float timeZoom, int timeScroll, float valueZoom, int valueScroll,
+                             unsigned flags) {
         return 0;
     }
     virtual int GetFCurveExtents(ParamDimension* dimension, float& low, float& high, unsigned flags) {
@@ -68,8 +70,8 @@ class CurveRequests {
     // `TrackHitFlags` and these. The caller's hit rectangle may come back 4 pixels larger on each side.
     enum HitFlags { HIT_TANGENTS = 8, HIT_TANGENTS_OF_ALL = 32 };
     enum HitAnswer { HIT_NO_CURVE = 0, HIT_KEY = 1, HIT_CURVE = 2, HIT_TANGENT = 3, HIT_NOTHING = 4 };
-    virtual int HitCurves(ParamDimension* dimension, TrackHitTab& hits, RECT& hit, const RECT& graph, float timeZoom,
-                          int timeScroll, float valueZoom, int valueScroll, unsigned flags) {
+    virtual int HitCurves(ParamDimension* dimension, TrackHitTab& hits, RECT& hit, const RECT& graph,
+                          float timeZoom, int timeScroll, float valueZoom, int valueScroll, unsigned flags) {
         return HIT_NO_CURVE;
     }
 
@@ -77,19 +79,26 @@ class CurveRequests {
     virtual void MoveValues(ParamDimension* dimension, float delta, unsigned flags) {}
     virtual void ScaleValues(ParamDimension* dimension, float origin, float scale, unsigned flags) {}
     virtual void AdjustTangents(TrackHit hit, ParamDimension* dimension, const RECT& graph, float timeZoom,
-                                int timeScroll, float valueZoom, int valueScroll, int dx, int dy, unsigned flags) {}
+                                int timeScroll, float valueZoom, int valueScroll, int dx, int dy,
+                                unsigned flags) {}
 
     virtual void SelectCurve(bool on) {}
     virtual int IsCurveSelected() { return 0; }
 
-    enum SelectedKeys { SELECTED_NONE = 1, SELECTED_SEVERAL_TIMES = 2, SELECTED_ONE_TIME = 4, SELECTED_VALUE_VALID = 8 };
+    enum SelectedKeys {
+        SELECTED_NONE = 1,
+        SELECTED_SEVERAL_TIMES = 2,
+        SELECTED_ONE_TIME = 4,
+        SELECTED_VALUE_VALID = 8
+    };
     virtual int GetSelKeyValue(ParamDimension* dimension, int& t, float& value, unsigned flags) {
         return SELECTED_NONE;
     }
     enum SetWhat { SET_BOTH = 0, SET_TIME = 1, SET_VALUE = 2 };
     virtual void SetSelKeyValue(int t, float value, unsigned flags) {}
     enum ExpressionAnswer { EXPRESSION_NO_KEY = 0, EXPRESSION_BAD = 1, EXPRESSION_DONE = 2 };
-    virtual int SetSelKeyValueExpr(ParamDimension* dimension, const char* time, const char* value, unsigned flags) {
+    virtual int SetSelKeyValueExpr(ParamDimension* dimension, const char* time, const char* value,
+                                   unsigned flags) {
         return EXPRESSION_NO_KEY;
     }
 

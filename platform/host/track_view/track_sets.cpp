@@ -34,11 +34,17 @@ static const bool registered = [] {
     return true;
 }();
 
-int TrackSetList::Count() const { return int(State().sets.size()); }
+int TrackSetList::Count() const {
+    return int(State().sets.size());
+}
 
-TrackSet* TrackSetList::Set(int i) const { return i >= 0 && i < Count() ? State().sets[i].get() : nullptr; }
+TrackSet* TrackSetList::Set(int i) const {
+    return i >= 0 && i < Count() ? State().sets[i].get() : nullptr;
+}
 
-const char* TrackSetList::SetName(int i) const { return Set(i) ? Set(i)->name.c_str() : nullptr; }
+const char* TrackSetList::SetName(int i) const {
+    return Set(i) ? Set(i)->name.c_str() : nullptr;
+}
 
 TrackSet* TrackSetManager::Create(const std::vector<ReferenceMaker*>& tracks,
                                   const std::vector<std::string>& trackNames, const char* name) {
@@ -52,22 +58,29 @@ TrackSet* TrackSetManager::Create(const std::vector<ReferenceMaker*>& tracks,
 }
 
 void TrackSetManager::Delete(const char* name) {
-    std::erase_if(State().sets, [&](const std::unique_ptr<TrackSet>& set) { return name && set->name == name; });
+    std::erase_if(State().sets,
+                  [&](const std::unique_ptr<TrackSet>& set) { return name && set->name == name; });
 }
 
-int TrackViews::Count() const { return int(State().views.size()); }
+int TrackViews::Count() const {
+    return int(State().views.size());
+}
 
-TrackView* TrackViews::View(int i) const { return i >= 0 && i < Count() ? State().views[i] : nullptr; }
+TrackView* TrackViews::View(int i) const {
+    return i >= 0 && i < Count() ? State().views[i] : nullptr;
+}
 
-TrackView* TrackViews::Current() const { return View(Count() - 1); }
+TrackView* TrackViews::Current() const {
+    return View(Count() - 1);
+}
 
 TrackView* Interface::CreateTrackView(HWND parent, ITrackViewNode* root, int, int id, int) {
     RECT area{};
     if (!root || !GetClientRect(parent, &area)) return nullptr;
     RegisterClass("HostTrackView", TrackView::Procedure);
     auto* view = new TrackView;
-    view->window = CreateWindow("HostTrackView", "", WS_CHILD | WS_VISIBLE, 0, 0, area.right, area.bottom, parent, id,
-                                nullptr);
+    view->window = CreateWindow("HostTrackView", "", WS_CHILD | WS_VISIBLE, 0, 0, area.right, area.bottom,
+                                parent, id, nullptr);
     SetWindowLong(view->window, GWL_USERDATA, reinterpret_cast<std::intptr_t>(view));
     // Curves change without the view being told: it paints when somebody looks.
     SetPictureUpdate(view->window, [] {
@@ -86,7 +99,9 @@ void Interface::ReleaseTrackView(TrackView* view) {
     delete view;
 }
 
-TrackBarInterface* Interface::TrackBar() { return nullptr; }
+TrackBarInterface* Interface::TrackBar() {
+    return nullptr;
+}
 
 void TrackView::SelectTrack(ReferenceMaker* track, bool clearFirst) {
     if (clearFirst) selected.clear();
@@ -99,11 +114,14 @@ int TrackView::SelectedCount() {
     return int(selected.size());
 }
 
-ReferenceMaker* TrackView::Selected(int i) { return i >= 0 && i < SelectedCount() ? selected[i].Get() : nullptr; }
+ReferenceMaker* TrackView::Selected(int i) {
+    return i >= 0 && i < SelectedCount() ? selected[i].Get() : nullptr;
+}
 
 void TrackView::ShowTrack(ReferenceMaker* track, int) {
     if (!track) return;
-    const auto found = std::find_if(shown.begin(), shown.end(), [&](const WeakReference& one) { return one.Get() == track; });
+    const auto found = std::find_if(shown.begin(), shown.end(),
+                                    [&](const WeakReference& one) { return one.Get() == track; });
     const int row = int(found - shown.begin());
     if (found == shown.end()) {
         CStr name;

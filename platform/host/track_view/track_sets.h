@@ -1,4 +1,5 @@
-// The track view that a plug-in window embeds, and track sets: named lists of tracks, owned by the host and not saved.
+// The track view that a plug-in window embeds, and track sets: named lists of tracks, owned by the host and
+// not saved.
 #pragma once
 
 #include <string>
@@ -38,9 +39,9 @@ class TrackSetManager : public BaseInterface {
     void Delete(const char* name);
 };
 
-// A track view inside a window of the plug-in: on the left the names of the tracks that it was told to show, on the
-// right the curves of those that are selected, over the animation range. The user selects by clicking a name, with
-// Control more than one; the wheel moves the names.
+// A track view inside a window of the plug-in: on the left the names of the tracks that it was told to show,
+// on the right the curves of those that are selected, over the animation range. The user selects by clicking
+// a name, with Control more than one; the wheel moves the names.
 class TrackView : public BaseInterface {
   public:
     Interface_ID GetID() override { return TRACK_VIEW_INTERFACE; }
@@ -61,7 +62,8 @@ class TrackView : public BaseInterface {
     void SetDisplayOption(int option, int on) {}
     void ShowToolbar(const char* name, bool on) {}
 
-    void SelectTrack(ReferenceMaker* track, bool clearFirst);  // harmless when repeated; null selects nothing more
+    void SelectTrack(ReferenceMaker* track,
+                     bool clearFirst);  // harmless when repeated; null selects nothing more
     int SelectedCount();
     ReferenceMaker* Selected(int i);
     void ShowTrack(ReferenceMaker* track, int unused = 0);
@@ -69,7 +71,12 @@ class TrackView : public BaseInterface {
     const std::string& ShownSet() const { return shownSet; }  // its name, empty without one
 
     // Published functions by number.
-    enum Functions { USE_TRACK_SETS = 81, CAN_USE_TRACK_SETS = 94, SHOW_TRACK_SET = 95, SHOW_NO_TRACK_SET = 96 };
+    enum Functions {
+        USE_TRACK_SETS = 81,
+        CAN_USE_TRACK_SETS = 94,
+        SHOW_TRACK_SET = 95,
+        SHOW_NO_TRACK_SET = 96
+    };
     int Call(int function, TrackSet* trackSet = nullptr);
 
     static constexpr int NAME_WIDTH = 170;  // pixels of the left part

@@ -31,7 +31,8 @@ void ITrackViewNode::AddNode(ITrackViewNode* node, const char* nodeName, Class_I
 }
 
 ITrackViewNode* ITrackViewNode::FindNode(Class_ID wanted) {
-    auto found = std::find_if(nodes.begin(), nodes.end(), [&](ITrackViewNode* node) { return node->id == wanted; });
+    auto found =
+        std::find_if(nodes.begin(), nodes.end(), [&](ITrackViewNode* node) { return node->id == wanted; });
     return found == nodes.end() ? nullptr : *found;
 }
 

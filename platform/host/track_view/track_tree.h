@@ -1,5 +1,5 @@
-// The tree of the track view that belongs to the scene: nodes with controllers as items. It is saved with the scene
-// and emptied at a reset. The class id of an entry is its own and need not be that of its controller.
+// The tree of the track view that belongs to the scene: nodes with controllers as items. It is saved with the
+// scene and emptied at a reset. The class id of an entry is its own and need not be that of its controller.
 #pragma once
 
 #include <string>

@@ -12,8 +12,8 @@
 #include "platform/host/edit/drag.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
-#include "platform/host/track_view/drawn_picture.h"
 #include "platform/host/track_view/curve_editor.h"
+#include "platform/host/track_view/drawn_picture.h"
 #include "platform/windows/window.h"
 
 namespace {
@@ -38,7 +38,9 @@ class Shift : public TimeMap {
     int ticks;
 };
 
-int PlaceOf(int t, float zoom) { return int(std::floor(double(t) * zoom + 0.5)); }
+int PlaceOf(int t, float zoom) {
+    return int(std::floor(double(t) * zoom + 0.5));
+}
 
 }  // namespace
 
@@ -110,9 +112,10 @@ bool HostUser::SaveTrackPicture(Control* track, Interval range, bool curves, std
     if (curves) return SaveCurvePicture(*track, range, path);
     constexpr unsigned SHOW_SELECTION = 1;
     constexpr int MARGIN = 20;
-    const float zoom = float(double(PICTURE_WIDTH - 2 * MARGIN) / double(std::max<int64_t>(range.Length(), 1)));
+    const float zoom =
+        float(double(PICTURE_WIDTH - 2 * MARGIN) / double(std::max<int64_t>(range.Length(), 1)));
     DrawnPicture canvas(PICTURE_WIDTH, track->RowLines() * TRACK_LINE_HEIGHT);
-    track->PaintTrack(PlainDimension(), canvas.dc, canvas.area, canvas.area, zoom, PlaceOf(range.Start(), zoom) - MARGIN,
-                      SHOW_SELECTION);
+    track->PaintTrack(PlainDimension(), canvas.dc, canvas.area, canvas.area, zoom,
+                      PlaceOf(range.Start(), zoom) - MARGIN, SHOW_SELECTION);
     return canvas.Save(path);
 }

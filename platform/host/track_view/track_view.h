@@ -1,5 +1,5 @@
-// Track view: what it asks of a controller when the user works on the controller's row or curve. There is no window
-// with tool bars; a test works on the rows through `HostUser`.
+// Track view: what it asks of a controller when the user works on the controller's row or curve. There is no
+// window with tool bars; a test works on the rows through `HostUser`.
 #pragma once
 
 #include "platform/host/base/ids.h"

@@ -72,15 +72,21 @@ Bitmap* BitmapManager::Create(const BitmapInfo& info) {
     return new Bitmap(info.Width(), info.Height());
 }
 
-bool BitmapManager::Holds(const Bitmap* bitmap) { return Existing().contains(bitmap); }
+bool BitmapManager::Holds(const Bitmap* bitmap) {
+    return Existing().contains(bitmap);
+}
 
 Bitmap::Bitmap(int width, int height)
     : width(width), height(height), pixels(static_cast<size_t>(width) * static_cast<size_t>(height)) {
     Existing().insert(this);
 }
 
-Bitmap::~Bitmap() { Existing().erase(this); }
-void Bitmap::DeleteThis() { delete this; }
+Bitmap::~Bitmap() {
+    Existing().erase(this);
+}
+void Bitmap::DeleteThis() {
+    delete this;
+}
 
 uint32_t Bitmap::Pixel(int x, int y) const {
     if (x < 0 || y < 0 || x >= width || y >= height) return 0;

@@ -1,5 +1,5 @@
-// True-colour bitmaps in memory and in TGA files. Who makes a bitmap owns and deletes it; the manager only knows
-// which exist.
+// True-colour bitmaps in memory and in TGA files. Who makes a bitmap owns and deletes it; the manager only
+// knows which exist.
 #pragma once
 
 #include <cstdint>
@@ -31,7 +31,7 @@ class BitmapInfo {
 class BitmapManager {
   public:
     Bitmap* Create(const BitmapInfo& info);  // black; null without a size or for another type
-    bool Holds(const Bitmap* bitmap);  // whether that bitmap still exists
+    bool Holds(const Bitmap* bitmap);        // whether that bitmap still exists
 };
 
 extern BitmapManager TheManager;

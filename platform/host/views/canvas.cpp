@@ -9,7 +9,9 @@ namespace {
 
 constexpr int SAMPLES = 2;  // along each side of a pixel
 
-int Channel(float value) { return static_cast<int>(std::lround(std::clamp(value, 0.0f, 1.0f) * 255.0f)); }
+int Channel(float value) {
+    return static_cast<int>(std::lround(std::clamp(value, 0.0f, 1.0f) * 255.0f));
+}
 
 // A value that changes evenly over a triangle: its size at the first corner and the change per sample.
 struct Slope {
@@ -25,7 +27,8 @@ struct Slope {
 
 struct VectorSlope {
     Slope x, y, z;
-    VectorSlope(const Point3& a, const Point3& b, const Point3& c, const Point3& ab, const Point3& ac, float area)
+    VectorSlope(const Point3& a, const Point3& b, const Point3& c, const Point3& ab, const Point3& ac,
+                float area)
         : x(a.x, b.x, c.x, ab, ac, area), y(a.y, b.y, c.y, ab, ac, area), z(a.z, b.z, c.z, ab, ac, area) {}
     Point3 At(float dx, float dy) const { return Point3(x.At(dx, dy), y.At(dx, dy), z.At(dx, dy)); }
 };
@@ -93,7 +96,8 @@ void Canvas::Line(const Point3& from, const Point3& to, uint32_t colour) {
             int x = static_cast<int>(std::floor(at.x + (flat ? 0 : shift)));
             int y = static_cast<int>(std::floor(at.y + (flat ? shift : 0)));
             if (x < 0 || y < 0 || x >= width * SAMPLES || y >= height * SAMPLES) continue;
-            size_t index = static_cast<size_t>(y) * static_cast<size_t>(width * SAMPLES) + static_cast<size_t>(x);
+            size_t index =
+                static_cast<size_t>(y) * static_cast<size_t>(width * SAMPLES) + static_cast<size_t>(x);
             if (at.z < depths[index]) continue;
             depths[index] = at.z;
             colours[index] = colour;
@@ -101,7 +105,8 @@ void Canvas::Line(const Point3& from, const Point3& to, uint32_t colour) {
     }
 }
 
-void Canvas::Triangle(const Corner& a, const Corner& b, const Corner& c, const Point3& colour, const Light& light) {
+void Canvas::Triangle(const Corner& a, const Corner& b, const Corner& c, const Point3& colour,
+                      const Light& light) {
     DrawAwaited();
     const Point3 scale(SAMPLES, SAMPLES, 1);
     const Point3 corners[3] = {a.place * scale, b.place * scale, c.place * scale};
@@ -133,7 +138,8 @@ void Canvas::Triangle(const Corner& a, const Corner& b, const Corner& c, const P
         for (int x = firstMiddle(left, columns), xEnd = firstMiddle(right, columns); x < xEnd; ++x) {
             const float dx = static_cast<float>(x) + 0.5f - corners[0].x, dy = middle - corners[0].y;
             const float near = depth.At(dx, dy);
-            const size_t index = static_cast<size_t>(y) * static_cast<size_t>(columns) + static_cast<size_t>(x);
+            const size_t index =
+                static_cast<size_t>(y) * static_cast<size_t>(columns) + static_cast<size_t>(x);
             if (near <= depths[index]) continue;
             depths[index] = near;
             Point3 across = normal.At(dx, dy), beam = toLight.At(dx, dy);
@@ -162,9 +168,10 @@ void Canvas::Finish(Picture& picture) {
             // The mean of four colours: red and blue together, green apart.
             uint32_t redBlue = (above[0] & 0xFF00FF) + (above[1] & 0xFF00FF) + (below[0] & 0xFF00FF) +
                                (below[1] & 0xFF00FF) + 0x020002;
-            uint32_t green = (above[0] & 0xFF00) + (above[1] & 0xFF00) + (below[0] & 0xFF00) + (below[1] & 0xFF00) +
-                             0x0200;
-            picture.pixels[y * static_cast<size_t>(width) + x] = (redBlue >> 2 & 0xFF00FF) | (green >> 2 & 0xFF00);
+            uint32_t green = (above[0] & 0xFF00) + (above[1] & 0xFF00) + (below[0] & 0xFF00) +
+                             (below[1] & 0xFF00) + 0x0200;
+            picture.pixels[y * static_cast<size_t>(width) + x] =
+                (redBlue >> 2 & 0xFF00FF) | (green >> 2 & 0xFF00);
         }
     if (labels.empty()) return;
 

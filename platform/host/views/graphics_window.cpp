@@ -57,7 +57,8 @@ bool SegmentInRegion(const HitRegion& region, const Point3& a, const Point3& b, 
         last = std::min(last, std::max(u, v));
         return first <= last;
     };
-    if (!cut(a.x, way.x, region.left, region.right) || !cut(a.y, way.y, region.top, region.bottom)) return false;
+    if (!cut(a.x, way.x, region.left, region.right) || !cut(a.y, way.y, region.top, region.bottom))
+        return false;
     where = a + way * ((first + last) / 2);
     return true;
 }
@@ -95,15 +96,29 @@ void MakeHitRegion(HitRegion& region, int type, int crossing, int reach, const I
 GraphicsWindow::GraphicsWindow(Canvas& canvas, const Camera& camera, const Light& light)
     : canvas(canvas), camera(camera), light(light) {}
 
-void GraphicsWindow::SetTransform(const Matrix3& objectToWorld) { transform = objectToWorld; }
-void GraphicsWindow::SetLineColour(float r, float g, float b) { lineColour = Point3(r, g, b); }
-void GraphicsWindow::SetTextColour(float r, float g, float b) { textColour = Point3(r, g, b); }
+void GraphicsWindow::SetTransform(const Matrix3& objectToWorld) {
+    transform = objectToWorld;
+}
+void GraphicsWindow::SetLineColour(float r, float g, float b) {
+    lineColour = Point3(r, g, b);
+}
+void GraphicsWindow::SetTextColour(float r, float g, float b) {
+    textColour = Point3(r, g, b);
+}
 
-int GraphicsWindow::Width() const { return camera.width; }
-int GraphicsWindow::Height() const { return camera.height; }
-bool GraphicsWindow::IsPerspective() const { return camera.perspective; }
+int GraphicsWindow::Width() const {
+    return camera.width;
+}
+int GraphicsWindow::Height() const {
+    return camera.height;
+}
+bool GraphicsWindow::IsPerspective() const {
+    return camera.perspective;
+}
 
-Point3 GraphicsWindow::ToView(const Point3& point) const { return point * transform * camera.worldToView; }
+Point3 GraphicsWindow::ToView(const Point3& point) const {
+    return point * transform * camera.worldToView;
+}
 
 bool GraphicsWindow::ToPixel(const Point3& point, Point2& pixel) const {
     Point3 inView = ToView(point);
@@ -174,8 +189,10 @@ void GraphicsWindow::Text(const Point3& point, const char* text) {
 
 void GraphicsWindow::CameraMatrix(float matrix[4][4]) const {
     // Scales what the picture's width covers to -1 .. 1, at depth 1 in perspective.
-    const float across = 2.0f / (camera.perspective ? 2.0f * std::tan(camera.fieldOfView / 2) : camera.worldWidth);
-    const float up = across * static_cast<float>(camera.width) / static_cast<float>(std::max(camera.height, 1));
+    const float across =
+        2.0f / (camera.perspective ? 2.0f * std::tan(camera.fieldOfView / 2) : camera.worldWidth);
+    const float up =
+        across * static_cast<float>(camera.width) / static_cast<float>(std::max(camera.height, 1));
     for (int row = 0; row < 4; ++row) {
         Point3 inView = camera.worldToView.Row(row);
         matrix[row][0] = inView.x * across;
@@ -202,7 +219,8 @@ void GraphicsWindow::DrawMesh(const Mesh& mesh, const Material& surface) {
     const Point3 x = toView.Row(0), y = toView.Row(1), z = toView.Row(2);
     // Normals stay perpendicular under any scale, and outward in a mirrored mesh.
     const float side = Dot(CrossProd(x, y), z) < 0 ? -1.0f : 1.0f;
-    const Point3 acrossX = CrossProd(y, z) * side, acrossY = CrossProd(z, x) * side, acrossZ = CrossProd(x, y) * side;
+    const Point3 acrossX = CrossProd(y, z) * side, acrossY = CrossProd(z, x) * side,
+                 acrossZ = CrossProd(x, y) * side;
 
     std::vector<Point3> places;
     places.reserve(mesh.vertices.size());
@@ -231,7 +249,8 @@ void GraphicsWindow::DrawMesh(const Mesh& mesh, const Material& surface) {
         else
             std::copy(corners.begin(), corners.end(), shown.begin());
         for (size_t k = 2; k < count; ++k)
-            canvas.Triangle(onCanvas(shown[0]), onCanvas(shown[k - 1]), onCanvas(shown[k]), surface.colour, light);
+            canvas.Triangle(onCanvas(shown[0]), onCanvas(shown[k - 1]), onCanvas(shown[k]), surface.colour,
+                            light);
     }
 }
 
@@ -293,8 +312,10 @@ void Mesh::snap(GraphicsWindow* window, SnapInfo* info, const IPoint2* point, co
     for (const Point3& vertex : vertices) {
         Point2 pixel;
         if (!window->ToPixel(vertex, pixel)) continue;
-        float distance = std::hypot(pixel.x - static_cast<float>(point->x), pixel.y - static_cast<float>(point->y));
-        if (distance > static_cast<float>(info->reach) || (info->found && distance >= info->distance)) continue;
+        float distance =
+            std::hypot(pixel.x - static_cast<float>(point->x), pixel.y - static_cast<float>(point->y));
+        if (distance > static_cast<float>(info->reach) || (info->found && distance >= info->distance))
+            continue;
         info->found = true;
         info->distance = distance;
         info->local = vertex;

@@ -1,8 +1,8 @@
 // Drawing and picking in a viewport.
 //
-// Points go through the transform set last, then through the view. Every user sets transform and colours before
-// drawing and expects no state back. Meshes hide what lies behind them, lines among it; markers and texts always
-// show. While picking is on, lines, markers and meshes are only tested against the hit region.
+// Points go through the transform set last, then through the view. Every user sets transform and colours
+// before drawing and expects no state back. Meshes hide what lies behind them, lines among it; markers and
+// texts always show. While picking is on, lines, markers and meshes are only tested against the hit region.
 #pragma once
 
 #include "platform/host/base/matrix3.h"
@@ -37,7 +37,8 @@ class GraphicsWindow {
     void SetLineColour(float r, float g, float b);
     void SetTextColour(float r, float g, float b);
     // There are no vertex colours and no edge flags: both are always null.
-    void Polyline(int count, const Point3* points, const Point3* colours, int closed, const int* edgeFlags = nullptr);
+    void Polyline(int count, const Point3* points, const Point3* colours, int closed,
+                  const int* edgeFlags = nullptr);
     enum { PLUS_SIGN = 2, PIVOT_MARK = 13 };
     void Marker(const Point3& point, int kind);
     void Text(const Point3& point, const char* text);
@@ -50,8 +51,8 @@ class GraphicsWindow {
     HWND Window() const { return window; }
     void SetWindow(HWND newWindow) { window = newWindow; }
     bool IsPerspective() const;
-    // From world space, for row vectors. Parallel: visible x and y run from -1 to 1. Perspective: z is the depth,
-    // visible x and y lie between -z and z, and w = z.
+    // From world space, for row vectors. Parallel: visible x and y run from -1 to 1. Perspective: z is the
+    // depth, visible x and y lie between -z and z, and w = z.
     void CameraMatrix(float matrix[4][4]) const;
 
     // Picking: set a region, set the limits for picking, then for each item ClearHit, draw, WasHit.

@@ -9,13 +9,18 @@
 namespace {
 
 constexpr uint32_t BACKGROUND = 0xA4A0A0;  // that of the viewports
-constexpr float WIDTH_AT_ZOOM_1 = 400.0f;  // world units across a parallel picture with the usual field of view
+constexpr float WIDTH_AT_ZOOM_1 =
+    400.0f;  // world units across a parallel picture with the usual field of view
 constexpr float USUAL_FIELD = 1.2566371f;
 
 }  // namespace
 
-Renderer* NewRenderer() { return new Renderer; }
-void Renderer::Delete() { delete this; }
+Renderer* NewRenderer() {
+    return new Renderer;
+}
+void Renderer::Delete() {
+    delete this;
+}
 
 int Renderer::Open(INode* newRoot, const RenderView&, const std::vector<RenderLight>& newLights,
                    const RenderParameters& parameters, HWND) {
@@ -71,8 +76,9 @@ bool Renderer::Render(int t, Bitmap* target, const FrameParameters&, const Rende
         for (int x = 0; x < camera.width; ++x) {
             const COLORREF pixel = picture.pixels[static_cast<size_t>(y) * static_cast<size_t>(camera.width) +
                                                   static_cast<size_t>(x)];
-            target->SetPixel(x, y, static_cast<uint32_t>(GetRValue(pixel) << 16 | GetGValue(pixel) << 8 |
-                                                         GetBValue(pixel)));
+            target->SetPixel(
+                x, y,
+                static_cast<uint32_t>(GetRValue(pixel) << 16 | GetGValue(pixel) << 8 | GetBValue(pixel)));
         }
     return true;
 }

@@ -19,7 +19,7 @@ const Point3 BACKGROUND(160 / 255.0f, 160 / 255.0f, 164 / 255.0f);
 constexpr float GRID_GREY = 128 / 255.0f;
 constexpr int GRID_SPACING = 50, GRID_REACH = 1000;
 constexpr int LARGEST_PICTURE = 4096;  // pixels a side
-constexpr float MARGIN = 0.88f;  // the share of the picture that framed nodes fill
+constexpr float MARGIN = 0.88f;        // the share of the picture that framed nodes fill
 // Parallel views tell their width in the unit that the renderer's parallel pictures are measured in.
 constexpr float WORLD_PER_FIELD = 31.83f;
 
@@ -88,16 +88,30 @@ HWND ViewExp::Window() {
     return state->window;
 }
 
-RECT ViewExp::DamageRect() { return RECT{0, 0, state->camera.width, state->camera.height}; }
+RECT ViewExp::DamageRect() {
+    return RECT{0, 0, state->camera.width, state->camera.height};
+}
 
 // How it looks at the world
 
-int ViewExp::Type() { return state->type; }
-Matrix3 ViewExp::ViewMatrix() { return state->camera.worldToView; }
-bool ViewExp::IsPerspective() { return state->camera.perspective; }
-float ViewExp::FocalDistance() { return state->focalDistance; }
-bool ViewExp::GridShown() { return state->gridShown; }
-void ViewExp::ShowGrid(bool on) { state->gridShown = on; }
+int ViewExp::Type() {
+    return state->type;
+}
+Matrix3 ViewExp::ViewMatrix() {
+    return state->camera.worldToView;
+}
+bool ViewExp::IsPerspective() {
+    return state->camera.perspective;
+}
+float ViewExp::FocalDistance() {
+    return state->focalDistance;
+}
+bool ViewExp::GridShown() {
+    return state->gridShown;
+}
+void ViewExp::ShowGrid(bool on) {
+    state->gridShown = on;
+}
 
 INode* ViewExp::CameraNode() {
     if (state->type != CAMERA) return nullptr;
@@ -169,7 +183,8 @@ void ViewExp::State::FollowCamera(int t) {
     place.NoScale();
     camera.worldToView = Inverse(place);
     focalDistance = std::max(-camera.worldToView.Translation().z, 1.0f);
-    if (auto* object = dynamic_cast<CameraObject*>(node->EvalObject(t))) camera.fieldOfView = object->FieldOfView(t);
+    if (auto* object = dynamic_cast<CameraObject*>(node->EvalObject(t)))
+        camera.fieldOfView = object->FieldOfView(t);
 }
 
 void ViewExp::State::FrameBoxes(const std::vector<Box3>& boxes) {
@@ -177,7 +192,8 @@ void ViewExp::State::FrameBoxes(const std::vector<Box3>& boxes) {
     turn.ClearTranslation();
     const float aspect = static_cast<float>(camera.width) / static_cast<float>(camera.height);
     // By how much the view widens with the distance.
-    const float across = camera.perspective ? std::tan(camera.fieldOfView / 2) * MARGIN : 0.0f, up = across / aspect;
+    const float across = camera.perspective ? std::tan(camera.fieldOfView / 2) * MARGIN : 0.0f,
+                up = across / aspect;
     constexpr float NOTHING = -1e30f, SMALLEST = 0.01f;  // a hand of a scene in metres has a tenth
     float right = NOTHING, left = NOTHING, top = NOTHING, bottom = NOTHING, near = NOTHING, far = NOTHING;
     for (const Box3& box : boxes) {
@@ -206,8 +222,8 @@ void ViewExp::State::FrameBoxes(const std::vector<Box3>& boxes) {
 }
 
 std::vector<Box3> ViewExp::State::FrameNodes(const INodeTab* nodes, const std::vector<int>& times) {
-    // The world size of texts and markers depends on the view: the next boxes are those of the new one. A scene in
-    // metres comes nearer with each.
+    // The world size of texts and markers depends on the view: the next boxes are those of the new one. A
+    // scene in metres comes nearer with each.
     constexpr float NEARER = 0.9f;
     std::vector<Box3> boxes;
     float before = 0;
@@ -226,7 +242,9 @@ std::vector<Box3> ViewExp::State::FrameNodes(const INodeTab* nodes, const std::v
     return boxes;
 }
 
-void ViewExp::Frame(const INodeTab* nodes) { Frame(nodes, GetCOREInterface()->GetTime()); }
+void ViewExp::Frame(const INodeTab* nodes) {
+    Frame(nodes, GetCOREInterface()->GetTime());
+}
 
 void ViewExp::Frame(const INodeTab* nodes, int t) {
     if (state->type == CAMERA) state->type = PERSPECTIVE;
@@ -254,7 +272,8 @@ void ViewExp::State::DrawNodes(int t) {
     ForEachShownNode([&](INode* node) {
         const Point3 colour = UnpackColour(node->WireColour());
         graphics.SetMaterial(Material{colour});
-        if (node->NodeObject() && node->BoneDisplay() != INode::BONE_ONLY) node->NodeObject()->Display(t, node, view, 0);
+        if (node->NodeObject() && node->BoneDisplay() != INode::BONE_ONLY)
+            node->NodeObject()->Display(t, node, view, 0);
         if (node->BoneDisplay() != INode::BONE_OFF) {
             const Point3 from = node->WorldMatrix(t).Translation();
             graphics.SetTransform(Matrix3());
@@ -287,7 +306,9 @@ void ViewExp::Await(int t) {
     state->awaited = t;
 }
 
-std::optional<int> ViewExp::Awaited() const { return state->awaited; }
+std::optional<int> ViewExp::Awaited() const {
+    return state->awaited;
+}
 
 void ViewExp::Draw(int t) {
     if (state->drawing) return;
@@ -344,14 +365,24 @@ bool ViewExp::SavePicture(const char* path, const std::vector<int>& times, int w
     return WritePng(path, width, height, 3, rows.data());
 }
 
-void DrawViews(int t) { MainView().Draw(t); }
-void AwaitViews(int t) { MainView().Await(t); }
-std::optional<int> AwaitedTime() { return MainView().Awaited(); }
+void DrawViews(int t) {
+    MainView().Draw(t);
+}
+void AwaitViews(int t) {
+    MainView().Await(t);
+}
+std::optional<int> AwaitedTime() {
+    return MainView().Awaited();
+}
 
 // Members of the core interface
 
-ViewExp* Interface::ActiveView() { return &MainView(); }
-ViewExp* Interface::ViewOf(HWND window) { return window && window == MainView().Window() ? &MainView() : nullptr; }
+ViewExp* Interface::ActiveView() {
+    return &MainView();
+}
+ViewExp* Interface::ViewOf(HWND window) {
+    return window && window == MainView().Window() ? &MainView() : nullptr;
+}
 
 // What was drawn outside a redraw shows when the caller is done with the view.
 void Interface::ReleaseView(ViewExp* view) {

@@ -14,7 +14,9 @@ void ViewExp::LogHit(INode* node, int distance, int info, void* extra) {
     if (state->hits.size() > 1) state->hits[state->hits.size() - 2].next = &state->hits.back();
 }
 
-HitRecord* ViewExp::Hits() { return state->hits.empty() ? nullptr : &state->hits.front(); }
+HitRecord* ViewExp::Hits() {
+    return state->hits.empty() ? nullptr : &state->hits.front();
+}
 
 void ViewExp::ClearHits() {
     state->hits.clear();
@@ -35,7 +37,8 @@ std::vector<INode*> ViewExp::NodesHit() {
     return nodes;
 }
 
-INode* ViewExp::HitNodes(int t, int type, int crossing, int flags, IPoint2* points, PickNodeCallback* filter) {
+INode* ViewExp::HitNodes(int t, int type, int crossing, int flags, IPoint2* points,
+                         PickNodeCallback* filter) {
     ClearHits();
     struct Hit {
         INode* node;
@@ -44,7 +47,9 @@ INode* ViewExp::HitNodes(int t, int type, int crossing, int flags, IPoint2* poin
     std::vector<Hit> found;
     for (INode* node : SceneTree::Nodes()) {
         if (node->Hidden() || node->Frozen() || !node->NodeObject()) continue;
-        if ((flags & HIT_SELECTED_ONLY && !node->Selected()) || (flags & HIT_UNSELECTED_ONLY && node->Selected())) continue;
+        if ((flags & HIT_SELECTED_ONLY && !node->Selected()) ||
+            (flags & HIT_UNSELECTED_ONLY && node->Selected()))
+            continue;
         PluginCall call;
         if (filter && !filter->Filter(node)) continue;
         GraphicsWindow* window = Graphics();
@@ -53,7 +58,8 @@ INode* ViewExp::HitNodes(int t, int type, int crossing, int flags, IPoint2* poin
         found.push_back({node, window->WasHit() ? window->HitDistance() : INT_MAX});
         if (flags & HIT_STOP_AT_FIRST) break;
     }
-    std::stable_sort(found.begin(), found.end(), [](const Hit& a, const Hit& b) { return a.distance < b.distance; });
+    std::stable_sort(found.begin(), found.end(),
+                     [](const Hit& a, const Hit& b) { return a.distance < b.distance; });
     for (const Hit& hit : found) state->nodesHit.emplace_back(hit.node);
     return found.empty() ? nullptr : found.front().node;
 }

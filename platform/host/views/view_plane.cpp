@@ -19,7 +19,8 @@ Ray Sight(const Camera& camera, IPoint2 mouse) {
     const float x = (static_cast<float>(mouse.x) + 0.5f - static_cast<float>(camera.width) / 2) * across;
     const float y = (static_cast<float>(camera.height) / 2 - 0.5f - static_cast<float>(mouse.y)) * across;
     const Matrix3 toWorld = Inverse(camera.worldToView);
-    if (camera.perspective) return {toWorld.Translation(), Normalize(TransformVector(Point3(x, y, -1), toWorld))};
+    if (camera.perspective)
+        return {toWorld.Translation(), Normalize(TransformVector(Point3(x, y, -1), toWorld))};
     return {Point3(x, y, 0) * toWorld, Normalize(TransformVector(Point3(0, 0, -1), toWorld))};
 }
 
@@ -44,7 +45,9 @@ Point3 ViewExp::SnapToPlane(IPoint2 mouse, int) {
     return Point3(hit.x, hit.y, 0);
 }
 
-Point3 ViewExp::PlaneToWorld(const Point3& onPlane) { return onPlane * PlaneMatrix(state->type); }
+Point3 ViewExp::PlaneToWorld(const Point3& onPlane) {
+    return onPlane * PlaneMatrix(state->type);
+}
 
 void ViewExp::SnapPreview(IPoint2) {}  // nobody looks at the pointer
 
@@ -71,4 +74,6 @@ float ViewExp::PlaneOffset(const Point3& axis, const Point3& start, IPoint2 firs
     return place(mouse) - place(firstMouse);
 }
 
-float ViewExp::SnapLength(float length) { return length; }  // snapping to the grid is never switched on
+float ViewExp::SnapLength(float length) {
+    return length;
+}  // snapping to the grid is never switched on

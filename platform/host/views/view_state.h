@@ -16,7 +16,7 @@ struct ViewExp::State {
 
     HWND window = nullptr;
     int type = PERSPECTIVE;
-    bool framesScene = true;  // a picture then frames what is in the scene at its own times
+    bool framesScene = true;   // a picture then frames what is in the scene at its own times
     std::vector<Box3> framed;  // what else it was turned to: a picture of any shape shows all of that
     float focalDistance = 0.0f;
     int cameraHandle = 0;  // of the node that it looks through
@@ -24,7 +24,7 @@ struct ViewExp::State {
     bool drawing = false;
     std::optional<int> awaited;  // the time to draw before anybody sees the picture
 
-    std::deque<HitRecord> hits;  // a deque, since the records point at each other
+    std::deque<HitRecord> hits;           // a deque, since the records point at each other
     std::vector<WeakReference> nodesHit;  // the nearest first
 
     void Follow(int t);  // the window's size and the camera's place

@@ -35,13 +35,16 @@ std::vector<Opened>& OpenedWindows() {
 
 }  // namespace
 
-const std::vector<ViewWindow*>& ViewWindows() { return State().registered; }
+const std::vector<ViewWindow*>& ViewWindows() {
+    return State().registered;
+}
 
 HWND OpenViewWindow(ViewWindow* window, HWND viewport) {
     std::vector<Opened>& opened = OpenedWindows();
     RECT area{};
     if (!window || !GetClientRect(viewport, &area)) return nullptr;
-    auto same = std::count_if(opened.begin(), opened.end(), [&](const Opened& one) { return one.maker == window; });
+    auto same =
+        std::count_if(opened.begin(), opened.end(), [&](const Opened& one) { return one.maker == window; });
     PluginCall call;
     if ((window->HowMany() >= 0 && same >= window->HowMany()) || !window->MayCreate()) return nullptr;
     HWND made = window->Create(viewport, 0, 0, area.right, area.bottom);
@@ -51,7 +54,8 @@ HWND OpenViewWindow(ViewWindow* window, HWND viewport) {
 
 void CloseViewWindow(HWND window) {
     std::vector<Opened>& opened = OpenedWindows();
-    auto found = std::find_if(opened.begin(), opened.end(), [&](const Opened& one) { return one.window == window; });
+    auto found =
+        std::find_if(opened.begin(), opened.end(), [&](const Opened& one) { return one.window == window; });
     if (found == opened.end()) return;
     ViewWindow* maker = found->maker;
     opened.erase(found);
@@ -65,7 +69,9 @@ void Interface::AddViewWindow(ViewWindow* window) {
     State().registered.push_back(window);
 }
 
-void Interface::RemoveViewWindow(ViewWindow* window) { std::erase(State().registered, window); }
+void Interface::RemoveViewWindow(ViewWindow* window) {
+    std::erase(State().registered, window);
+}
 
 // There is one viewport: only a plug-in window can have been active in its place.
 int Interface::ActivateView(HWND window) {
@@ -75,10 +81,12 @@ int Interface::ActivateView(HWND window) {
     return IsWindow(active) ? 1 : 0;
 }
 
-void Interface::ActivateViewWindow(HWND window) { State().active = window; }
+void Interface::ActivateViewWindow(HWND window) {
+    State().active = window;
+}
 
-// The menu of a viewport, or of the plug-in window that lies in it. Its commands are the registered views, counted
-// from 1; the chosen one takes the place of what is there.
+// The menu of a viewport, or of the plug-in window that lies in it. Its commands are the registered views,
+// counted from 1; the chosen one takes the place of what is there.
 void Interface::ShowViewMenu(HWND window, POINT) {
     const std::vector<ViewWindow*>& views = State().registered;
     std::string names;

@@ -1,5 +1,5 @@
-// A window of the plug-in that the host can show inside a viewport; the viewport menu offers it by name. Static
-// objects, registered with the core interface by address.
+// A window of the plug-in that the host can show inside a viewport; the viewport menu offers it by name.
+// Static objects, registered with the core interface by address.
 #pragma once
 
 #include <vector>

@@ -121,7 +121,8 @@ TEST_F(CopyPasteEditing, CopiesNamesAndPastes) {
     CopyInfo* edited = GetCurrentCopy();
     const unsigned steps = theHold.StepsMade();
     const std::string longest(kLongestCopyName, 'A');
-    for (const char* text : {"LeftArm0", "LeftArm01", "LeftArm01b", longest.c_str()}) Type(copy_page::CopyNames, text);
+    for (const char* text : {"LeftArm0", "LeftArm01", "LeftArm01b", longest.c_str()})
+        Type(copy_page::CopyNames, text);
     EXPECT_EQ(GetCurrentCopy(), edited);
     EXPECT_EQ(edited->name, longest);
     EXPECT_EQ(GetActiveCollection()->copies[PostureCopy][1]->name, "LeftArm01");

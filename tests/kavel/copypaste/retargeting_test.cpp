@@ -97,7 +97,8 @@ TEST_F(Retargeting, AMarkedLimbStaysThroughEveryChangeOfLayers) {
         }
         const Point3 places[] = {EndOf(rig, arm, times[0]), EndOf(rig, arm, times[1])};
         const auto expectStays = [&](const char* what) {
-            for (int i = 0; i < 2; ++i) EXPECT_LT(Length(EndOf(rig, arm, times[i]) - places[i]), 0.01f) << what;
+            for (int i = 0; i < 2; ++i)
+                EXPECT_LT(Length(EndOf(rig, arm, times[i]) - places[i]), 0.01f) << what;
         };
         rig.CreateLayer(2, "More");
         expectStays("a new layer");
@@ -166,7 +167,8 @@ TEST_F(Retargeting, WhatWasEditedSinceStaysWhenTheFigureChanges) {
     KavMaster& rig = MakeRig();
     ASSERT_TRUE(LoadMotionFile(rig, path.c_str(), {}));
     rig.SetCurrentLayer(1);
-    rig.SetKavelPosition(EndOf(rig, part::LeftArm, time) + Point3(-5, 4, 7), time, rig.GetNode(part::LeftArm, 3), true);
+    rig.SetKavelPosition(EndOf(rig, part::LeftArm, time) + Point3(-5, 4, 7), time,
+                         rig.GetNode(part::LeftArm, 3), true);
     const auto wayFromBase = [&](int arm, int at) {
         const Point3 place = EndOf(rig, arm, at);
         rig.SetCurrentLayer(0);
@@ -428,7 +430,8 @@ TEST_F(Retargeting, AMarkedLimbStaysWhenLayersAreLoaded) {
     KavMaster& rig = MakeMovingRig();
     rig.SetSeparateTracks(part::LeftArm, true);  // which layers don't have
     const std::string base = TemporaryFolder() + "/base.kav", lean = TemporaryFolder() + "/lean.kav",
-                      unmarked = TemporaryFolder() + "/unmarked.kav", scene = TemporaryFolder() + "/lean.tavo";
+                      unmarked = TemporaryFolder() + "/unmarked.kav",
+                      scene = TemporaryFolder() + "/lean.tavo";
     ASSERT_TRUE(rig.SaveKavelBaseAnimationLayer(base.c_str(), 0, nullptr, 0, nullptr));
     rig.CreateLayer(1, "Lean");
     Lean(rig, 0, 0.2f);

@@ -1,5 +1,5 @@
-// Curves keep their samples, and take those anew that an edit made stale. Whoever edits the rig, they show what it
-// does.
+// Curves keep their samples, and take those anew that an edit made stale. Whoever edits the rig, they show
+// what it does.
 #include <functional>
 #include <map>
 #include <utility>
@@ -99,7 +99,10 @@ TEST_F(StaleCurves, ShowWhatWasEditedElsewhere) {
                  hand->Move(t, Matrix3(), {3, 2, 5});
              }},
             {"the spine leans", lean},
-            {"time is taken out", [&] { pelvis.DeleteTime({t / 3, t / 2}, 0); }},
+            {"time is taken out",
+             [&] {
+                 pelvis.DeleteTime({t / 3, t / 2}, 0);
+             }},
             {"a layer is added, and leans",
              [&] {
                  rig.CreateLayer(1, "Lean");
@@ -156,7 +159,8 @@ TEST_F(StaleCurves, AreEditedInOneStepOnEveryTrack) {
     } const cases[] = {
         {"four leg links, a tail and a prop",
          [this]() -> KavMaster& {
-             return MakeMovingRig({.legLinks = 4, .tailLinks = 2, .fingers = 2, .toes = 1, .props = {1, 0, 0}});
+             return MakeMovingRig(
+                 {.legLinks = 4, .tailLinks = 2, .fingers = 2, .toes = 1, .props = {1, 0, 0}});
          }},
         {"links with keys of their own",
          [this]() -> KavMaster& {

@@ -1,7 +1,7 @@
 // What a rig shows in the viewports beside its body.
+#include "kavel/figure/rig_drawing.h"
 #include "kavel/copypaste/layer_display.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/rig_drawing.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/views/view_exp.h"

@@ -73,8 +73,8 @@ TEST_F(SettingsFile, KeepsEverySettingInEveryLocale) {
     std::istringstream lines(kDefaults);
     for (std::string line; std::getline(lines, line);) {
         const std::string key = line.substr(0, line.find('='));
-        const bool isFixed = key == "IniVersionNumber" || key == "FigureFile" || key == "MessageBoxesStatus" ||
-                             key == "AWB_StepSizeFraction";
+        const bool isFixed = key == "IniVersionNumber" || key == "FigureFile" ||
+                             key == "MessageBoxesStatus" || key == "AWB_StepSizeFraction";
         const std::string decimals = line.find('.') != std::string::npos ? ".250000" : "";
         if (key == "XRefMergeTransformSwitch")
             text +=
@@ -119,7 +119,8 @@ TEST_F(SettingsFile, TakesWhatUsersMakeOfIt) {
 
     Load("BoneBase=4\n\nBoneBase=5\n");
     EXPECT_EQ(displayOptions.BoneBase, 4) << "an empty line is the end";
-    Load("BoneBase=many\nFreeBias=nan\nAfterTraj=99999999999\nBeforeTraj=-7\nPlantedBias=1e38\nFreeTension=12.5");
+    Load(
+        "BoneBase=many\nFreeBias=nan\nAfterTraj=99999999999\nBeforeTraj=-7\nPlantedBias=1e38\nFreeTension=12.5");
     EXPECT_EQ(displayOptions.BoneBase, 0);
     EXPECT_EQ(ikKeyDefaults.FreeBias, 0);
     EXPECT_EQ(ikKeyDefaults.PlantedBias, 50) << "keys of more lead nowhere";

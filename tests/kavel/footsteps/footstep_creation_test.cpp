@@ -123,7 +123,8 @@ TEST_F(Footsteps, KeepTheBeatAtEveryFrameRate) {
     }
 }
 
-// Feet are flat a little earlier or later at another frame rate: also the one that stands where the gait changes.
+// Feet are flat a little earlier or later at another frame rate: also the one that stands where the gait
+// changes.
 TEST_F(Footsteps, StayOnTheGroundWhereAWalkBecomesARunAtAnotherFrameRate) {
     for (int steps : {4, 5, 6, 7}) {
         SCOPED_TRACE(steps);

@@ -157,7 +157,8 @@ TEST_F(HostMixing, LeavesTracksThatAreNotMixed) {
     Control* const rotation = box->Controller()->RotationPart();
     auto* const files = static_cast<IAnimationFiles*>(GetCOREInterface(ANIMATION_FILES_INTERFACE));
     Tab<NodeAndAnims*> lists = files->Tracks(Nodes({box}), false, false, false);
-    std::erase_if(lists[0]->tracks, [](const XMLAnimTreeEntry& track) { return track.GetType() != TRACK_POSITION; });
+    std::erase_if(lists[0]->tracks,
+                  [](const XMLAnimTreeEntry& track) { return track.GetType() != TRACK_POSITION; });
     ASSERT_TRUE(TheTavoMixerManager.AddTavoMixer(lists, "Place"));
     files->FreeTracks(lists);
     ASSERT_TRUE(TheMixer().trackgroups[0]->tracks[0]->AppendTavoClip(move.c_str(), nullptr, 0));

@@ -109,7 +109,8 @@ TEST_F(MixerObjects, ComeAndGo) {
 TEST_F(MixerObjects, KeepTheirTimesWithoutTheFirstOne) {
     INode* const lid = AddBox("Lid", Point3(3, 3, 3));
     INodeTab nodes = Nodes({box, camera, lid});
-    const std::string file = testing::TempDir() + "first_keys.tva", scene = testing::TempDir() + "first_keys.tavo";
+    const std::string file = testing::TempDir() + "first_keys.tva",
+                      scene = testing::TempDir() + "first_keys.tavo";
     {
         const AnimateScope keys(true);
         Set(start, 0);
@@ -280,7 +281,9 @@ TEST_F(MixerObjects, TakeClipsFromOtherMixers) {
         ASSERT_TRUE(TheTavoMixerManager.AddTavoMixer(nodes, node->Name()));
     }
     const auto trackOf = [&](int mixer) -> MXtrack& {
-        return *static_cast<TavoMixer&>(*TheTavoMixerManager.GetNthTavoMixer(mixer)).trackgroups[0]->tracks[0];
+        return *static_cast<TavoMixer&>(*TheTavoMixerManager.GetNthTavoMixer(mixer))
+                    .trackgroups[0]
+                    ->tracks[0];
     };
     ASSERT_TRUE(trackOf(0).AppendTavoClip(file.c_str(), nullptr, 0));
     UpdateLayout(editor, true);

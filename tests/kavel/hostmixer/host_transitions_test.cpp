@@ -105,7 +105,8 @@ TEST_F(HostTransitions, DependOnNoFrameThatWasShownBefore) {
         theHold.Begin();
         for (int t : {0, kEnd}) {
             const AnimateScope animate(true);
-            Quat own = QFromAngAxis(turn + float(t) / kEnd, Point3(0, 0, 1)), other = QFromAngAxis(own.z, Point3(1, 0, 0));
+            Quat own = QFromAngAxis(turn + float(t) / kEnd, Point3(0, 0, 1)),
+                 other = QFromAngAxis(own.z, Point3(1, 0, 0));
             Point3 place = way * (float(t) / kEnd);
             box->Controller()->PositionPart()->SetValue(t, &place);
             static_cast<Control*>(turns->SubAnim(0))->SetValue(t, &own);
@@ -126,9 +127,11 @@ TEST_F(HostTransitions, DependOnNoFrameThatWasShownBefore) {
     }
 }
 
-// The camera stays beside the box. Where the next clip lacks one of them, that goes on as the first clip left it.
+// The camera stays beside the box. Where the next clip lacks one of them, that goes on as the first clip left
+// it.
 TEST_F(HostTransitions, GoOnWithWhatTheNextClipLacks) {
-    const std::string first = SaveClip("slow.tva", {{0, 0, 0}, 0, 1, 3, 0, 30}, {{100, 0, 0}, 0, 1, 103, 0, 30});
+    const std::string first =
+        SaveClip("slow.tva", {{0, 0, 0}, 0, 1, 3, 0, 30}, {{100, 0, 0}, 0, 1, 103, 0, 30});
     const auto saveWithout = [&](INode* lacking, const Scene& start, const Scene& end) {
         const std::string name = lacking->Name();
         lacking->SetName("Other");

@@ -36,7 +36,8 @@ class Lens : public DummyObject {
 
     Control* view = nullptr;
 };
-inline HostClassDesc lensClass("Lens", SUPER_CLASS_DUMMY, kLensClass, []() -> ReferenceTarget* { return new Lens; });
+inline HostClassDesc lensClass("Lens", SUPER_CLASS_DUMMY, kLensClass,
+                               []() -> ReferenceTarget* { return new Lens; });
 
 template <class T>
 T Read(Control* control, int t) {
@@ -91,7 +92,8 @@ class MixedObjects : public PluginTest {
     static Control* LensOf(INode* node) { return static_cast<Control*>(node->NodeObject()->SubAnim(0)); }
 
     // A file with keys for the frames given; the objects are as before.
-    std::string SaveMotion(const char* name, const std::vector<int>& frames, const std::function<Scene(int)>& at) {
+    std::string SaveMotion(const char* name, const std::vector<int>& frames,
+                           const std::function<Scene(int)>& at) {
         theHold.Begin();
         {
             const AnimateScope keys(true);

@@ -125,7 +125,8 @@ TEST_F(ChainTwistTools, OfTheSelectionRunFromTheirPage) {
     EXPECT_FALSE(theHold.Holding());
 
     rig.EnterMode(ModeMixer, false);
-    for (INode* node : {rig.GetNode(part::LeftArm, 1), rig.GetNode(part::Spine, 1)}) {  // no chain; one that gets no keys
+    for (INode* node :
+         {rig.GetNode(part::LeftArm, 1), rig.GetNode(part::Spine, 1)}) {  // no chain; one that gets no keys
         core->Select(node);
         const unsigned steps = theHold.StepsMade();
         User::AnswerBox(IDOK);

@@ -147,7 +147,8 @@ TEST_F(HeldLimbs, AreSolvedForTheWayThatTheBodyGoes) {
     KavSlaveControl& turn = *GetTrackControl(dancer, part::Turn, 0);
     turn.AddNewKey(TicksPerSecond / 3, ADD_INTERPOLATED);
     for (int limb : kLimbs)
-        for (int time : {TicksPerSecond / 6, TicksPerSecond / 2}) dancer.SetPlantedKey(time, dancer.GetNode(limb, 0));
+        for (int time : {TicksPerSecond / 6, TicksPerSecond / 2})
+            dancer.SetPlantedKey(time, dancer.GetNode(limb, 0));
     turn.DeleteKeyAtTime(0);
     expectSolved(dancer, "a deleted key");
     KeyReducerFilter reducer;
@@ -400,7 +401,8 @@ TEST_F(HeldLimbs, HoldOnToARigThatHoldsOnToAnother) {
     hold(second, first);
     hold(third, second);
     const auto isHeldAt = [&] {
-        return PlaceOf(third.GetNode(part::LeftArm, 3)) * Inverse(second.GetNode(part::LeftArm, 3)->WorldMatrix(0));
+        return PlaceOf(third.GetNode(part::LeftArm, 3)) *
+               Inverse(second.GetNode(part::LeftArm, 3)->WorldMatrix(0));
     };
     const Point3 held = isHeldAt();
     ExpectUndoable(third, [&] {
@@ -424,8 +426,8 @@ TEST_F(HeldLimbs, StandAgainAfterTheBodyRoseTooHigh) {
     const auto height = [&](int time) { return foot->WorldMatrix(time).Translation().z; };
     const float ground = height(0);
     ASSERT_GT(height(times[1]), ground + 1);
-    const std::function<void()> edits[] = {
-        [&] { rig.ResetAllLimbKeys(); }, [&] { rig.CreateLayer(1, "above"), rig.CollapseAtLayer(0); }};
+    const std::function<void()> edits[] = {[&] { rig.ResetAllLimbKeys(); },
+                                           [&] { rig.CreateLayer(1, "above"), rig.CollapseAtLayer(0); }};
     for (const auto& edit : edits) {
         edit();
         EXPECT_NEAR(height(times[2]), ground, 0.01f) << "edit " << &edit - edits;

@@ -116,7 +116,8 @@ TEST_F(Mirror, FeetStayOnTheirFootstepsWhenSomethingElseIsKeyed) {
     for (int frame = 0; frame < 60; frame += 4) {
         const std::vector<Point3> after = Places(rig, frame * 160, false);
         for (size_t i = 0; i < after.size(); ++i)
-            EXPECT_LT(Length(after[i] - before[size_t(frame / 4)][i]), 0.2f) << "node " << i << " at " << frame;
+            EXPECT_LT(Length(after[i] - before[size_t(frame / 4)][i]), 0.2f)
+                << "node " << i << " at " << frame;
     }
 }
 

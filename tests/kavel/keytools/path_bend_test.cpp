@@ -70,7 +70,8 @@ TEST_F(PathBends, KeepTheCurvesBehindThem) {
     EXPECT_NEAR(lastWay(), before, 0.05f);
 }
 
-// The foot that stands at the bend stays until it is lifted; the next ones stand where they stood to the body.
+// The foot that stands at the bend stays until it is lifted; the next ones stand where they stood to the
+// body.
 TEST_F(PathBends, TakeHeldFeetAlong) {
     KavMaster& rig = MakeWalkingRig(9);
     rig.ConvertToFreeForm(0);

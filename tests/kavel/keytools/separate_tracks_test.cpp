@@ -28,7 +28,8 @@ class SeparateTracks : public RigTest {
                     places.push_back(rig.GetNode(part, link)->WorldMatrix(time).Translation());
         return places;
     }
-    static void ExpectSamePlaces(const std::vector<Point3>& a, const std::vector<Point3>& b, const char* step) {
+    static void ExpectSamePlaces(const std::vector<Point3>& a, const std::vector<Point3>& b,
+                                 const char* step) {
         float farthest = 0;
         for (size_t i = 0; i < a.size(); ++i) farthest = std::max(farthest, Length(a[i] - b[i]));
         EXPECT_LT(farthest, 0.05f) << step;
@@ -41,11 +42,16 @@ TEST_F(SeparateTracks, ComeAndGoInAnyOrderWithoutAChangeOfMotion) {
         int part, on, linkTracks;  // of the left arm: 4 links and 5 fingers
     };
     constexpr Step STEPS[] = {
-        {"arms on", part::LeftArm, 1, 5},        {"fingers on", part::LeftFingers, 1, 9},
-        {"arms off", part::RightArm, 0, 9},      {"arms on again", part::LeftArm, 1, 9},
-        {"fingers off", part::RightFingers, 0, 5}, {"arms off again", part::LeftArm, 0, 0},
-        {"fingers alone", part::LeftFingers, 1, 9}, {"fingers off again", part::LeftFingers, 0, 0},
-        {"spine on", part::Spine, 1, 0},         {"spine off", part::Spine, 0, 0},
+        {"arms on", part::LeftArm, 1, 5},
+        {"fingers on", part::LeftFingers, 1, 9},
+        {"arms off", part::RightArm, 0, 9},
+        {"arms on again", part::LeftArm, 1, 9},
+        {"fingers off", part::RightFingers, 0, 5},
+        {"arms off again", part::LeftArm, 0, 0},
+        {"fingers alone", part::LeftFingers, 1, 9},
+        {"fingers off again", part::LeftFingers, 0, 0},
+        {"spine on", part::Spine, 1, 0},
+        {"spine off", part::Spine, 0, 0},
     };
     KavMaster& rig = MakeMovingRig();
     const std::vector<Point3> before = Ends(rig);
@@ -83,12 +89,14 @@ TEST_F(SeparateTracks, AndAnglesOfArmsWaitUntilTheseComeBack) {
     rig.SetEulerActive(part::LeftArm, 0);
     for (const int time : {TicksPerSecond / 3, TicksPerSecond / 2}) {
         INode* forearm = rig.GetNode(part::LeftArm, 2);
-        rig.SetKavelRotation(Quat(forearm->WorldMatrix(time)) * Quat(0.0f, 0.38f, 0.0f, 0.92f), time, forearm, 1);
+        rig.SetKavelRotation(Quat(forearm->WorldMatrix(time)) * Quat(0.0f, 0.38f, 0.0f, 0.92f), time, forearm,
+                             1);
     }
     const auto poses = [&] {
         std::vector<Quat> turns;
         for (int time = 0; time <= TicksPerSecond; time += TicksPerSecond / 10)
-            for (int link = 1; link < 4; ++link) turns.emplace_back(rig.GetNode(part::LeftArm, link)->WorldMatrix(time));
+            for (int link = 1; link < 4; ++link)
+                turns.emplace_back(rig.GetNode(part::LeftArm, link)->WorldMatrix(time));
         return turns;
     };
     const std::vector<Quat> before = poses();
@@ -98,7 +106,8 @@ TEST_F(SeparateTracks, AndAnglesOfArmsWaitUntilTheseComeBack) {
         ExitFigureMode(rig, true);
     }
     const std::vector<Quat> after = poses();
-    for (size_t i = 0; i < before.size(); ++i) EXPECT_GT(std::abs((Inverse(before[i]) * after[i]).w), 0.9999f) << i;
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_GT(std::abs((Inverse(before[i]) * after[i]).w), 0.9999f) << i;
 }
 
 TEST_F(SeparateTracks, AreTakenOverByNewLayers) {

@@ -163,7 +163,8 @@ TEST_F(BakedMixes, PlayAsTheMixDidOnAnyRig) {
     }
 }
 
-// Clips of any length, with gaps between them: a transition may be a long way, or two clips may lie above each other.
+// Clips of any length, with gaps between them: a transition may be a long way, or two clips may lie above
+// each other.
 TEST_F(BakedMixes, HoldFeetWhereTheMixHasThem) {
     random.seed(145);
     const std::vector<std::string> motions = {SaveMotion(MakeWalkingRig(5)), SaveMotion(MakeMovingRig())};
@@ -219,7 +220,8 @@ TEST_F(BakedMixes, NeedNoMoreKeysThanASingleClip) {
         ASSERT_EQ(mixed.GetNumKeys(), own.GetNumKeys()) << part;
         for (int i = 0; i < own.GetNumKeys(); ++i) {
             EXPECT_EQ(mixed.keys[i].time, own.keys[i].time);
-            EXPECT_EQ(mixed.keys[i].tcb.tension, own.keys[i].tcb.tension) << part << " at " << own.keys[i].time;
+            EXPECT_EQ(mixed.keys[i].tcb.tension, own.keys[i].tcb.tension)
+                << part << " at " << own.keys[i].time;
         }
     }
 }

@@ -58,9 +58,11 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
             control->subAnims->positionTrack->SetValue(int(offset.z) * 100, &offset);
             control->subAnims->rotationTrack->SetValue(int(offset.z) * 100, &turn);
             // What no key can hold.
-            GetPartController(actor, part::RightArm, 0)->subAnims->positionTrack->SetValue(int(offset.z) * 100, &offset);
+            GetPartController(actor, part::RightArm, 0)
+                ->subAnims->positionTrack->SetValue(int(offset.z) * 100, &offset);
             ScaleValue size(Point3(1 + offset.z / 16, 1, 1));
-            GetPartController(actor, part::RightArm, 2)->subAnims->scaleTrack->SetValue(int(offset.z) * 100, &size);
+            GetPartController(actor, part::RightArm, 2)
+                ->subAnims->scaleTrack->SetValue(int(offset.z) * 100, &size);
         }
     }
     std::vector<Point3> expected;
@@ -120,7 +122,8 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     INodeTab parts;
     rig->CollectSystemNodes(parts, 0);
     core->CloneNodes(parts);
-    EXPECT_LT(Length(extraOf(*CollectSceneRigs().back(), 800) - expected[2]), 0.01f) << "a copy plays the mix, too";
+    EXPECT_LT(Length(extraOf(*CollectSceneRigs().back(), 800) - expected[2]), 0.01f)
+        << "a copy plays the mix, too";
     theHold.Cancel();
 
     // The motion as it plays has what they do, though the file that takes its place has no tracks.
@@ -190,7 +193,8 @@ TEST_F(ClipExtraTracks, OfXtrasFindTheirNamesakes) {
     KavMaster& rig = makeRig({"ear", "arrow"});  // the second comes first
     ShowKavelInMixer(GetMixerMain(), rig);
     rig.sources.mixer->trackgroups[0]->tracks[0]->selected = 1;
-    User::ChooseFile({file}, 1, [](HWND panel) { EXPECT_TRUE(User::Press(panel, motion_open_panel::LoadTracks)); });
+    User::ChooseFile({file}, 1,
+                     [](HWND panel) { EXPECT_TRUE(User::Press(panel, motion_open_panel::LoadTracks)); });
     ASSERT_TRUE(AddClipFilesToTrack(GetMixerMain()));
     EXPECT_LT(Length(extraOf(rig, part::FirstXtra + 1) - Point3(0, 3, 8)), 0.01f);
 
@@ -264,7 +268,8 @@ TEST_F(ClipExtraTracks, LeaveWhatTheClipHoldsInPlace) {
         const bool isLonger = moved == part::LeftLeg;  // the thigh of a leg that walks on
         core->ResetScene();
         KavMaster& actor = MakeWalkingRig();
-        for (int t : {160 * FIRST_PLANTED, 160 * LAST_PLANTED}) actor.SetPlantedKey(t, actor.GetNode(part::RightArm, 2));
+        for (int t : {160 * FIRST_PLANTED, 160 * LAST_PLANTED})
+            actor.SetPlantedKey(t, actor.GetNode(part::RightArm, 2));
         const std::unique_ptr<Control> track(isLonger ? CreateInterpScale() : CreateInterpPosition());
         isLonger ? actor.CreateScaleSubAnims(track.get(), false)
                  : actor.CreatePosSubAnims(track.get(), false);
@@ -334,12 +339,14 @@ TEST_F(ClipExtraTracks, LeaveWhatTheClipHoldsInPlace) {
         core->ResetScene();
         KavMaster &loaded = MakeRig(), &mixed = MakeRig();
         mixed.sources.mixer->InsertTrackgroup(0);
-        ASSERT_TRUE(LoadMotionFile(loaded, file.c_str(), {.hasHostObjects = false, .promptMode = ReportNothing}));
+        ASSERT_TRUE(
+            LoadMotionFile(loaded, file.c_str(), {.hasHostObjects = false, .promptMode = ReportNothing}));
         ASSERT_TRUE(mixed.sources.mixer->trackgroups[0]->tracks[0]->AppendClip(file.c_str(), 0, 0));
         EnterMixerMode(mixed, false);
         ASSERT_TRUE(core->SaveScene(scene.c_str()));
         for (const char* what : {"mixed without tracks", "opened without tracks"}) {
-            const std::vector<Point3> alone = walk(*CollectSceneRigs().at(0)), found = walk(*CollectSceneRigs().at(1));
+            const std::vector<Point3> alone = walk(*CollectSceneRigs().at(0)),
+                                      found = walk(*CollectSceneRigs().at(1));
             for (std::size_t i = 0; i < found.size(); ++i)
                 EXPECT_LT(Length(found[i] - alone[i]), 0.1f) << what << " with " << moved << ", " << i;
             ASSERT_TRUE(core->OpenScene(scene.c_str()));
@@ -385,8 +392,8 @@ TEST_F(ClipExtraTracks, GiveLinksTheirSizesInATransitionThatBecomesAClip) {
     ASSERT_GT(std::abs(played.front() - played.back()), 1);
     ASSERT_TRUE([&] {
         User::ChooseFile({testing::TempDir() + "transition.kav"});
-        return rig.sources.mixer->BakeTransitionToFile(*rig.sources.mixer->trackgroups[0], track, *track.rowA[0],
-                                                       *track.rowB[0]);
+        return rig.sources.mixer->BakeTransitionToFile(*rig.sources.mixer->trackgroups[0], track,
+                                                       *track.rowA[0], *track.rowB[0]);
     }());
     const MXclip& after = *track.rowB[0];
     for (size_t i = 0; i < played.size(); ++i)

@@ -124,7 +124,9 @@ TEST_F(Mixing, AnArmMovesAboveAWalk) {
     const std::string walk = SaveMotion(rig, "mix_walk.kav");
     const std::vector<int> others = {part::Pelvis, part::LeftArm, part::LeftLeg, part::RightLeg};
     const std::vector<Point3> alone = Places(rig, others, 0, 9600);
-    const auto reach = [&] { return Length(Place(rig, part::Prop1, 2400) - Place(rig, part::RightArm, 2400)); };
+    const auto reach = [&] {
+        return Length(Place(rig, part::Prop1, 2400) - Place(rig, part::RightArm, 2400));
+    };
     const float held = reach();
     KavMaster& waving = MakeMovingRig(withProp);
     for (PropKeyRecord& key : waving.records.record->props[0].keys.records.EditAll())
@@ -246,7 +248,8 @@ TEST_F(Mixing, WhatNoTrackDrivesStandsAsTheRigsOwnMotionBegins) {
     Place(rig, part::Head, 4800);
     EnterMixerMode(rig, true);
     const auto expectStill = [&](const char* what) {
-        for (int t : {4800, 0, 2400}) EXPECT_LT(Farthest(start, Places(rig, kParts, t, t)), 0.05f) << what << t;
+        for (int t : {4800, 0, 2400})
+            EXPECT_LT(Farthest(start, Places(rig, kParts, t, t)), 0.05f) << what << t;
     };
     expectStill("without tracks at ");
     Mixer& mixer = *rig.sources.mixer;
@@ -326,7 +329,9 @@ TEST_F(Mixing, AFootThatIsLiftedTurnsWithFewKeysAsItDid) {
     ASSERT_TRUE(track.AppendClip(SaveMotion(running, "mix_run.kav").c_str(), 1, 0));
     track.rowA[0]->ScaleClip(1.7f);
     EnterMixerMode(rig, true);
-    const auto toes = [&] { return Places(rig, {part::LeftToes, part::RightToes}, 0, track.rowA[0]->globend, 1); };
+    const auto toes = [&] {
+        return Places(rig, {part::LeftToes, part::RightToes}, 0, track.rowA[0]->globend, 1);
+    };
     const std::vector<Point3> mixed = toes();
     ASSERT_TRUE(mixer.Mixdown(0, 0, 6, 0, 2.9f));
     mixer.SetMixdownMode();

@@ -301,7 +301,8 @@ TEST_F(Recordings, GiveTheSameFigureInEveryUnit) {
     for (int i = 0; i < 4; ++i) EXPECT_NEAR(100 * sizes[1][i], sizes[0][i], 0.01f);
 }
 
-// A recording in centimetres, for a figure in a scene in metres. The pose apart stands somewhat lower than the ground.
+// A recording in centimetres, for a figure in a scene in metres. The pose apart stands somewhat lower than
+// the ground.
 TEST_F(Recordings, StandOnTheGroundOnAFigureOfAnyUnit) {
     RecordedPerson person;
     person.beginsAtRest = true;
@@ -374,8 +375,8 @@ TEST_F(Recordings, TakeTheTalentsFigureIntoNoOtherMotion) {
     ASSERT_TRUE(rig.SaveKavFile(motion.c_str(), false, false, nullptr, nullptr));
     rig.SetCurrentLayer(0);
     rig.SetTalentFigMode(1);
-    ASSERT_TRUE(rig.LoadStpFile(motion.c_str(), true, false, false, false, false, false, false, false, false, false,
-                                nullptr, nullptr));
+    ASSERT_TRUE(rig.LoadStpFile(motion.c_str(), true, false, false, false, false, false, false, false, false,
+                                false, nullptr, nullptr));
     EXPECT_FALSE(rig.GetTalentFigMode());
 }
 

@@ -146,7 +146,8 @@ TEST_F(Markers, MoveARigAndItsProp) {
         };
         const Point3 held = toHand();
         INode* hand = rig.GetNode(part::LeftArm, 3);
-        rig.SetKavelPosition(hand->WorldMatrix(30 * TICKS).Translation() + Point3(0, 0, 5), 30 * TICKS, hand, true);
+        rig.SetKavelPosition(hand->WorldMatrix(30 * TICKS).Translation() + Point3(0, 0, 5), 30 * TICKS, hand,
+                             true);
         EXPECT_LT(Length(toHand() - held), 0.1f) << "the hand takes the prop along";
     }
 }

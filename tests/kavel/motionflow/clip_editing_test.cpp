@@ -111,7 +111,8 @@ TEST_F(ClipEditing, IsMovedWithItsScriptAlsoWhenAnotherHoldsOnToTheRig) {
     other.SetOsObject(rig.GetNode(part::Head, 0));
     other.SetPlantedKey(0, other.GetNode(part::RightArm, 3));
     INode *foot = rig.GetNode(part::RightLeg, 2), *knee = rig.GetNode(part::RightLeg, 1);
-    const Point3 way(-7, 0, 3), at = foot->WorldMatrix(0).Translation(), kneeAt = knee->WorldMatrix(0).Translation();
+    const Point3 way(-7, 0, 3), at = foot->WorldMatrix(0).Translation(),
+                                kneeAt = knee->WorldMatrix(0).Translation();
     rig.EnterMode(ModeMoveAll, 0);
     theHold.Begin();
     rig.GetNode(part::Horizontal, 0)->Move(0, Matrix3(), way);

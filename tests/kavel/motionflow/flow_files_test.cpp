@@ -102,8 +102,12 @@ TEST_F(FlowFiles, BringEverythingBack) {
     std::ifstream file(path, std::ios::binary);
     const std::string sound{std::istreambuf_iterator<char>(file), {}};
     const std::string present = Describe(flow);
-    const std::string parts[] = {"", "a shopping list\n", "CLIPS\n", "MOFLOW_VERSION\n13\nCLIPS\n0\n",
-                                 sound.substr(0, sound.find("SCRIPTS")), sound.substr(0, 600),
+    const std::string parts[] = {"",
+                                 "a shopping list\n",
+                                 "CLIPS\n",
+                                 "MOFLOW_VERSION\n13\nCLIPS\n0\n",
+                                 sound.substr(0, sound.find("SCRIPTS")),
+                                 sound.substr(0, 600),
                                  sound + "a shopping list\n"};
     for (const std::string& part : parts) {
         std::ofstream(path, std::ios::binary) << part;
@@ -185,7 +189,8 @@ TEST_F(FlowFiles, BringClipsThatDontDependOnExtraTracks) {
 TEST_F(FlowFiles, OpenWithARigOfItsSizeThatAnotherOneHoldsOnTo) {
     KavMaster& rig = Use(MakeWalkingRig());
     const std::string walk = FilePath("walk.kav"), scene = FilePath("held.scene");
-    Run("path = \"" + walk + "\"; kavel.saveKavFile com path\n"
+    Run("path = \"" + walk +
+        "\"; kavel.saveKavFile com path\n"
         "other = (kavel.createNew 120 0 [60, 40, 0]).controller; hand = kavel.getNode other #rarm link:4\n"
         "hand.selected = true; other.osObject = kavel.getNode com #larm link:4; hand.selected = false\n"
         "within animate:true time:0f { kavel.setPlantedKey hand }\n"
@@ -242,7 +247,7 @@ TEST_F(FlowFiles, OfFormerVersionsAreRead) {
 TEST_F(FlowFiles, GoWithTheScene) {
     const MoFlow& flow = MakeFlow();
     Run("deleteTransitionsTo b a");  // that the script would play
-    SetFrameRate(25);  // transitions lie between its frames
+    SetFrameRate(25);                // transitions lie between its frames
     const std::string before = Describe(flow), path = FilePath("flow.scene");
     ASSERT_TRUE(core->SaveScene(path.c_str()));
     ASSERT_TRUE(core->OpenScene(path.c_str()));
@@ -286,7 +291,8 @@ TEST_F(FlowFiles, GoWithTheSceneAsTheirClipsStandBySavingIt) {
 TEST_F(FlowFiles, MayBeMissingAndFoundElsewhere) {
     const MoFlow& flow = MakeFlow();
     Run("a.start = a.start + 3; t.tranInfos[1].length = 4");
-    const std::string before = Describe(flow), path = FilePath("sent.scene"), found = FilePath("found_clip.kav");
+    const std::string before = Describe(flow), path = FilePath("sent.scene"),
+                      found = FilePath("found_clip.kav");
     ASSERT_TRUE(core->SaveScene(path.c_str()));
     std::filesystem::rename(FilePath("flow_clip.kav"), found);
     ASSERT_TRUE(core->OpenScene(path.c_str()));

@@ -329,9 +329,8 @@ TEST_F(ScriptPlaying, HoldsStandingFeetAtTheirHeightBeforeAndBehindStairs) {
                 const Point3 now = Place(rig, toes, 0, t);
                 const Point3 way = now - std::exchange(last, now);
                 if (std::hypot(way.x, way.y) > 0.3f) stands = now;
-                EXPECT_NEAR(now.z, stands.z, 5)
-                    << t / 160 << " stair " << stair << " part " << toes << " " << isWalkRecorded
-                    << isOptimised;
+                EXPECT_NEAR(now.z, stands.z, 5) << t / 160 << " stair " << stair << " part " << toes << " "
+                                                << isWalkRecorded << isOptimised;
             }
         }
     }

@@ -62,7 +62,8 @@ TEST_F(SharedFlows, AreMadeAndFilledInTheirDialog) {
         theHold.Redo();
         ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::ScaleLegs));
         EXPECT_TRUE(fits(0) && fits(1) && fits(2));
-        for (KavMaster* rig : Rigs()) EXPECT_NEAR(GetLowestToeHeight(*rig), 0, 0.1f) << "it stands on the ground";
+        for (KavMaster* rig : Rigs())
+            EXPECT_NEAR(GetLowestToeHeight(*rig), 0, 0.1f) << "it stands on the ground";
         theHold.Undo();
         EXPECT_FALSE(LegsMatch(*Rigs()[0]->records.record, *Edited().figure));
         ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::GiveFigure));
@@ -165,11 +166,12 @@ TEST_F(SharedFlows, ShowTheEditsOfOneRigToAll) {
     OpenTransitionDialog(flow, transition, -1, OpenPage(PageMotionFlow));
     const HWND dialog = GetTransitionEditor().window;
 
-    const auto type = [&](int spinner, const char* value) { ASSERT_TRUE(HostUser::TypeValue(dialog, spinner, value)); };
+    const auto type = [&](int spinner, const char* value) {
+        ASSERT_TRUE(HostUser::TypeValue(dialog, spinner, value));
+    };
     const std::pair<const char*, std::function<void()>> EDITS[] = {
         {"where the first way leaves", [&] { type(transition_editor::StartInFromSpinner, "40"); }},
-        {"the first way goes",
-         [&] { ASSERT_TRUE(User::Press(dialog, flow_transition_editor::DeleteWay)); }},
+        {"the first way goes", [&] { ASSERT_TRUE(User::Press(dialog, flow_transition_editor::DeleteWay)); }},
         {"the legs of all", [&] { Edited().ScaleParticipantLegs(); }},
         {"the figure of all", [&] { Edited().ApplyFigureToParticipants(); }},
         {"the figure of another", [&] { Edited().UseParticipantFigure(*Rigs()[2]); }},
@@ -231,7 +233,9 @@ TEST_F(SharedFlows, LetOneRigEditAClipThatOthersPlayOrGiveAnotherFile) {
     second.BeginGraphClipEdit(&clip);
     EXPECT_FALSE(first.editing) << "one at a time";
     ASSERT_TRUE(second.editing);
-    const auto head = [](KavMaster& rig, int t) { return rig.GetNode(part::Head, 0)->WorldMatrix(t).Translation(); };
+    const auto head = [](KavMaster& rig, int t) {
+        return rig.GetNode(part::Head, 0)->WorldMatrix(t).Translation();
+    };
     const Point3 edited = head(*Rigs()[1], 4800);
     for (int t : {1600, 3200}) head(*Rigs()[0], t);
     EXPECT_LT(Length(head(*Rigs()[1], 4800) - edited), 1e-3f);

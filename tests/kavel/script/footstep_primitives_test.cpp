@@ -73,7 +73,8 @@ TEST_F(ScriptedFootsteps, AreWhereFeetStand) {
     for (const char* change : CHANGES) {
         ASSERT_NE(Run(change).substr(0, 3), "1: ") << Run(change);
         for (const char* number : {"3", "keyCount steps"})
-            EXPECT_EQ(Run("(miss (" + std::string(number) + ")) < 25.0"), "true") << change << " " << Run("miss 3");
+            EXPECT_EQ(Run("(miss (" + std::string(number) + ")) < 25.0"), "true")
+                << change << " " << Run("miss 3");
     }
 }
 
@@ -82,7 +83,8 @@ TEST_F(ScriptedFootsteps, NeverOverlap) {
     Run("com.footstepMode = true; row = kavel.getMultipleFSParams #walk; kavel.addMultipleFootprints com row\n"
         "steps = (kavel.getNode com #footprints).controller; count = keyCount steps\n"
         "place = matrix3 [1, 0, 0] [0, 1, 0] [0, 0, 1] [50, 0, 0]; row.multiInsertInTime = true");
-    for (const char* among : {"kavel.addFootprint com place append:false", "kavel.addMultipleFootprints com row"})
+    for (const char* among :
+         {"kavel.addFootprint com place append:false", "kavel.addMultipleFootprints com row"})
         EXPECT_EQ(Run("within time:10f { " + std::string(among) + " }"), "false") << among;
     EXPECT_EQ(Run("(keyCount steps) == count"), "true");
     EXPECT_EQ(Run("#[kavel.addFootprint com place, (keyCount steps) - count]"), "#[true, 1]");

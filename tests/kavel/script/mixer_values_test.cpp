@@ -53,7 +53,8 @@ TEST_F(MixerValues, EditWhatTheyStandFor) {
             {"getFilter group #lftLeg", "false"},
             {"getFilter group #neck", "neck"},
             {"appendTrack group #transtrack; group.numTracks", "2"},
-            {"two = getTrack group 2; for i in range 1 2 { appendClip two walk true 0f }; two.numTransClips", "2"},
+            {"two = getTrack group 2; for i in range 1 2 { appendClip two walk true 0f }; two.numTransClips",
+             "2"},
             {"two.tracktype = #layertrack; two.numClips", "1"},
             {"appendTrack group \"LayerTrack\"", "LayerTrack"},
             {"deleteTrack group 2; deleteTrack group 1", "false"},
@@ -165,9 +166,10 @@ TEST_F(MixerValues, LeaveTheRigsOwnMotionAlone) {
     Run("com.mixerMode = true");
     const std::string refused = "1: The rig's mode doesn't allow this. Leave this mode first: mixerMode";
     for (const char* script :
-         {"com.gravAccel = 900", "com.dynamicsType = 1", "com.sepArmsTracks = true", "kavel.resetAllLimbKeys com",
-          "kavel.createTwistPose (kavel.getNode com #larm)", "kavel.convertFromBuffer com",
-          "kavel.adjustTalentPose com", "kavel.setRetargetRefKav com undefined"})
+         {"com.gravAccel = 900", "com.dynamicsType = 1", "com.sepArmsTracks = true",
+          "kavel.resetAllLimbKeys com", "kavel.createTwistPose (kavel.getNode com #larm)",
+          "kavel.convertFromBuffer com", "kavel.adjustTalentPose com",
+          "kavel.setRetargetRefKav com undefined"})
         EXPECT_EQ(Run(script), refused) << script;
 }
 

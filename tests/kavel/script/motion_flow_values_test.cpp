@@ -66,9 +66,9 @@ TEST_F(MotionFlowValues, TakeNoClipsOfOtherRigsAndLoseThoseThatAreDeleted) {
         "a = flow.snippets[3]; b = flow.snippets[2]; c = flow.snippets[1]\n"
         "for x in #[a, b, c] { addSnippet steps x }; t = addTransition a b true");
     const std::string before = Run("#[steps.snippets, a.transitions, other.scripts, other.snippets]");
-    for (const char* step : {"addSnippet steps theirs", "insertSnippet steps theirs 1", "addTransition a theirs true",
-                             "t.toSnippet = theirs", "t.fromSnippet = theirs", "deleteSnippet flow theirs",
-                             "deleteScript flow foreign"}) {
+    for (const char* step : {"addSnippet steps theirs", "insertSnippet steps theirs 1",
+                             "addTransition a theirs true", "t.toSnippet = theirs", "t.fromSnippet = theirs",
+                             "deleteSnippet flow theirs", "deleteScript flow foreign"}) {
         EXPECT_EQ(Run(step).substr(0, 32), "1: There is nothing with the num") << step;
         EXPECT_EQ(Run("#[steps.snippets, a.transitions, other.scripts, other.snippets]"), before) << step;
     }
@@ -102,7 +102,9 @@ class PlayedFlow : public RigScriptTest {
         Run("kavel.saveKavFile com \"" + file + "\"");
         Use(rig);
         Run("flow = com.motionFlow; steps = addScript flow \"steps\"; flow.activeScript = steps\n"
-            "for i in range 1 2 { addSnippet steps (newSnippet flow \"" + file + "\" [20, 20]) }\n"
+            "for i in range 1 2 { addSnippet steps (newSnippet flow \"" +
+            file +
+            "\" [20, 20]) }\n"
             "computeAnimation flow");
         return rig;
     }
@@ -167,7 +169,9 @@ TEST_F(PlayedFlow, IsTheSameOnARigThatHoldsSomething) {
 TEST_F(PlayedFlow, GoesOnAtAnotherFrameRate) {
     KavMaster& rig = MakeFlow(MakeRig());
     Run("com.motionMode = true");
-    const auto placeAt = [&](int t) { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation(); };
+    const auto placeAt = [&](int t) {
+        return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation();
+    };
     std::vector<Point3> before;
     for (int second = 1; second < 6; ++second) before.push_back(placeAt(second * 4800));
     SetFrameRate(24);
@@ -179,9 +183,10 @@ TEST_F(PlayedFlow, GoesOnAtAnotherFrameRate) {
 // Clips follow the figure.
 TEST_F(PlayedFlow, TakesBackAnotherFigure) {
     KavMaster& rig = MakeFlow(MakeRig());
-    Run("appendTrackgroup com.mixer; appendClip (getTrack (getTrackgroup com.mixer 1) 1) \"" + testing::TempDir() +
-        "walk.kav\" true 0f");
-    const std::pair<std::string, std::string> MODES[] = {{"com.motionMode", "120.0"}, {"com.mixerMode", "90.0"}};
+    Run("appendTrackgroup com.mixer; appendClip (getTrack (getTrackgroup com.mixer 1) 1) \"" +
+        testing::TempDir() + "walk.kav\" true 0f");
+    const std::pair<std::string, std::string> MODES[] = {{"com.motionMode", "120.0"},
+                                                         {"com.mixerMode", "90.0"}};
     for (const auto& [mode, height] : MODES) {
         SCOPED_TRACE(mode);
         Run(mode + " = true");

@@ -63,9 +63,9 @@ TEST_F(ScriptedChanges, ToWhatKeysClipsAndMixesAreMakeNoStep) {
         "track = getTrack (getTrackgroup mixer 1) 1; flow = com.motionFlow\n"
         "walk = newSnippet flow \"walk.kav\" [5, 2] load:false; way = (addTransition walk walk false).tranInfos[1]\n"
         "flow.activeScript = addScript flow \"tour\"; step = kavel.getKey (kavel.getNode com #footprints).controller 2");
-    for (const char* name : {"key.tension", "key.ikBlend", "mixer.balanceMute", "mixer.balancePropagation", "track.mute",
-                             "track.transPreserveHgt", "walk.start", "walk.clipName", "way.length", "way.angle", "flow.activeScript",
-                             "step.time", "step.transform"}) {
+    for (const char* name : {"key.tension", "key.ikBlend", "mixer.balanceMute", "mixer.balancePropagation",
+                             "track.mute", "track.transPreserveHgt", "walk.start", "walk.clipName",
+                             "way.length", "way.angle", "flow.activeScript", "step.time", "step.transform"}) {
         const std::string property = name;
         ASSERT_NE(Run(property).substr(0, 3), "1: ") << Run(property);
         const unsigned steps = theHold.StepsMade();
@@ -73,7 +73,8 @@ TEST_F(ScriptedChanges, ToWhatKeysClipsAndMixesAreMakeNoStep) {
         EXPECT_EQ(theHold.StepsMade(), steps) << property;
     }
     const unsigned steps = theHold.StepsMade();
-    for (const char* change : {"key.tension = 40", "track.mute = true", "walk.start = 3", "way.angle = 20"}) Run(change);
+    for (const char* change : {"key.tension = 40", "track.mute = true", "walk.start = 3", "way.angle = 20"})
+        Run(change);
     EXPECT_EQ(theHold.StepsMade(), steps + 4);
 }
 
@@ -106,8 +107,10 @@ TEST_F(ScriptedChanges, OfTheFootstepModeCanBeUndone) {
 TEST_F(ScriptedChanges, ThatAreUndoneLeaveARigOnTheSpotOrNot) {
     Use(MakeMovingRig());
     for (const char* mode : {"true", "false"}) {
-        Run("com.inPlaceMode = " + std::string(mode) + " == false; kavel.mirror com; com.inPlaceMode = " + mode);
-        for (const char* step : {"undo()", "redo()", "undo()"}) EXPECT_EQ(Run(std::string(step) + "; com.inPlaceMode"), mode) << step;
+        Run("com.inPlaceMode = " + std::string(mode) +
+            " == false; kavel.mirror com; com.inPlaceMode = " + mode);
+        for (const char* step : {"undo()", "redo()", "undo()"})
+            EXPECT_EQ(Run(std::string(step) + "; com.inPlaceMode"), mode) << step;
     }
 }
 

@@ -53,9 +53,11 @@ TEST_F(ScriptedTransforms, LeaveThePathOfARigThatIsShownOnTheSpot) {
                  {"inPlaceYMode", "[10, 50, 95]", "[10, 0, 95]"}};
     for (const auto& [mode, path, shown] : MODES) {
         Run(std::string("com.") + mode + " = true");
-        for (const char* set : {"kavel.setTransform rig #pos [10, 20, 95] true", "rig.position = [10, 20, 95]"}) {
+        for (const char* set :
+             {"kavel.setTransform rig #pos [10, 20, 95] true", "rig.position = [10, 20, 95]"}) {
             Run(std::string("within animate:true time:30f { ") + set + " }");
-            EXPECT_TRUE(IsSame("[(key()).x, (key()).y, 95]", path)) << mode << " " << set << " " << Run("(key()).x");
+            EXPECT_TRUE(IsSame("[(key()).x, (key()).y, 95]", path))
+                << mode << " " << set << " " << Run("(key()).x");
             EXPECT_TRUE(IsSame("within time:30f { rig.position }", shown)) << mode << " " << set;
         }
         Run("k = key(); k.x = 100; k.y = 50");

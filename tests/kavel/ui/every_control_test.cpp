@@ -1,5 +1,5 @@
-// Every control that can be used in some situations, once each: at most one step to undo, which has a name and leads
-// back, also on the pages, and no page shows what was.
+// Every control that can be used in some situations, once each: at most one step to undo, which has a name
+// and leads back, also on the pages, and no page shows what was.
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -27,7 +27,9 @@ const Situation kSituations[] = {
     {"TheWorkbench", {"wave ada", "panel none", "click ada 4.2", "KavWorkBench.Open()"}},
 };
 
-std::ostream& operator<<(std::ostream& out, const Situation& situation) { return out << situation.name; }
+std::ostream& operator<<(std::ostream& out, const Situation& situation) {
+    return out << situation.name;
+}
 
 class EveryControl : public PanelTest, public testing::WithParamInterface<Situation> {};
 
@@ -38,7 +40,8 @@ bool IsChoiceOfFall(const UsableControl& control) {
 }
 // Changes nothing, and stays as it was clicked.
 bool IsOldNeckSwitch(const UsableControl& control) {
-    return control.dialogId == keyframing_tools_page::Dialog && control.id == keyframing_tools_page::BodySpaceNeck;
+    return control.dialogId == keyframing_tools_page::Dialog &&
+           control.id == keyframing_tools_page::BodySpaceNeck;
 }
 
 // What is wrong after it was used, in words.
@@ -56,7 +59,8 @@ std::string Use(const UsableControl& control) {
         SetFocus(nullptr);
         ProcessMessages();
     } else {
-        Do("any " + std::to_string(VALUE) + " " + std::to_string(control.dialogId) + " " + std::to_string(control.id));
+        Do("any " + std::to_string(VALUE) + " " + std::to_string(control.dialogId) + " " +
+           std::to_string(control.id));
     }
     const int steps = int(theHold.StepsMade() - made);
     const Scene after;
@@ -68,7 +72,8 @@ std::string Use(const UsableControl& control) {
     if (steps != 1) return wrong;
     Do("undo 1");
     tell("undone: ", Compare(before, Scene()));
-    if (isRigsEdit && !IsOldNeckSwitch(control)) tell("shown when undone: ", Compare(shown, ReadWindows(), true));
+    if (isRigsEdit && !IsOldNeckSwitch(control))
+        tell("shown when undone: ", Compare(shown, ReadWindows(), true));
     Do("redo 1");
     tell("redone: ", Compare(after, Scene()));
     return wrong;
@@ -96,8 +101,8 @@ TEST_P(EveryControl, ShowsAndUndoesWhatItDoes) {
         }
         int status = 0;
         waitpid(child, &status, 0);
-        EXPECT_EQ(status, 0) << control.title << " " << control.dialogId << " " << control.id << " " << control.text
-                             << User::Tooltip(control.dialog, control.id);
+        EXPECT_EQ(status, 0) << control.title << " " << control.dialogId << " " << control.id << " "
+                             << control.text << User::Tooltip(control.dialog, control.id);
     }
     std::filesystem::current_path("/");
 }

@@ -184,7 +184,8 @@ TEST_F(Panel, EndsAPickWithItsPage) {
     KavMaster &rig = MakeMovingRig(), &other = MakeRig({}, {60, 0, 0});
     const auto close = [] { HostUser::ShowTask(TASK_NONE); };
     const auto enterFigureMode = [] { Press(FigureMode); };
-    for (const std::function<void()>& leave : {std::function<void()>(close), std::function<void()>(enterFigureMode)}) {
+    for (const std::function<void()>& leave :
+         {std::function<void()>(close), std::function<void()>(enterFigureMode)}) {
         Open(rig);
         OpenPage(PageLayers);
         ASSERT_TRUE(Press(layers_page::PickReference, PageLayers));

@@ -66,7 +66,10 @@ TEST_F(MoveAllDialog, GoesWithItsRigLikeThePivots) {
         const char* how;
         std::function<void()> end;
     } ENDS[] = {{"deleted", [] { HostUser::PressDelete(); }},
-                {"creation undone", [] { while (Undo()) continue; }},
+                {"creation undone",
+                 [] {
+                     while (Undo()) continue;
+                 }},
                 {"another scene", [this] { core->ResetScene(); }},
                 {"the program ends", [] {}}};
     for (const auto& [how, end] : ENDS) {
@@ -93,8 +96,11 @@ TEST_F(MoveAllDialog, PutsThePlacementIntoAMixdown) {
     Open(rig);
     run_script(("com = (findNode \"" + std::string(rig.GetNode(part::Horizontal, 0)->Name()) +
                 "\").controller; appendTrackgroup com.mixer; "
-                "appendClip (getTrack (getTrackgroup com.mixer 1) 1) \"" + file + "\" true 0f; "
-                "com.mixerMode = true").c_str());
+                "appendClip (getTrack (getTrackgroup com.mixer 1) 1) \"" +
+                file +
+                "\" true 0f; "
+                "com.mixerMode = true")
+                   .c_str());
     rig.EnterMode(ModeMoveAll, 1);
     const HWND window = User::Find(move_all_dialog::Dialog);
     EXPECT_FALSE(User::Press(window, CollapseButton)) << "a mix has no keys for it";

@@ -27,7 +27,9 @@ class Pivots : public PanelTest {
         rig.SetPlantedKey(0, rig.GetNode(part, GetPartLinkCount(rig, part) - 1));
         return rig;
     }
-    static int PivotOfKey(KavMaster& rig, int leg) { return rig.records.record->legs[leg].keys.records[0].solePivot; }
+    static int PivotOfKey(KavMaster& rig, int leg) {
+        return rig.records.record->legs[leg].keys.records[0].solePivot;
+    }
 };
 
 TEST_F(Pivots, AreCountedByJoints) {
@@ -113,13 +115,16 @@ TEST_F(Pivots, OfAKeyLeaveTheWayThere) {
 // The motion is made anew from its footsteps whenever the body is edited.
 TEST_F(Pivots, LeaveTheFeetOfAWalkWhereTheyAre) {
     const std::pair<const char*, std::function<void(KavMaster&, int)>> CHANGES[] = {
-        {"chosen", [](KavMaster& rig, int landing) { SetLimbPivotAt(rig, landing, part::LeftLeg, 8, false); }},
+        {"chosen",
+         [](KavMaster& rig, int landing) { SetLimbPivotAt(rig, landing, part::LeftLeg, 8, false); }},
         {"left by toes with tracks of their own",
          [](KavMaster& rig, int) { rig.SetSeparateTracks(part::LeftToes, 1); }}};
     for (const auto& [how, change] : CHANGES) {
         KavMaster& rig = MakeWalkingRig();
         const int landing = rig.records.record->footsteps.sideLists[1][1].start;
-        const auto footAt = [&](int time) { return rig.GetNode(part::LeftLeg, 2)->WorldMatrix(time).Translation(); };
+        const auto footAt = [&](int time) {
+            return rig.GetNode(part::LeftLeg, 2)->WorldMatrix(time).Translation();
+        };
         const Point3 start = footAt(0), landed = footAt(landing);
         change(rig, landing);
         UpdateFootstepMotion(*rig.records.record);

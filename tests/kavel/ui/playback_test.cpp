@@ -28,8 +28,9 @@ class Playback : public PanelTest {
     static void After(int milliseconds, std::function<void()> action) {
         static std::function<void()> waiting;
         waiting = std::move(action);
-        timeSetEvent(milliseconds, 1, [](unsigned, unsigned, std::uintptr_t, std::uintptr_t, std::uintptr_t) { waiting(); },
-                     0, false);
+        timeSetEvent(
+            milliseconds, 1,
+            [](unsigned, unsigned, std::uintptr_t, std::uintptr_t, std::uintptr_t) { waiting(); }, 0, false);
     }
 };
 
@@ -40,7 +41,8 @@ TEST_F(Playback, DropsFramesNotTime) {
         core->ResetScene();
         core->SetAnimRange(Interval(0, 60 * GetTicksPerFrame()));
         for (int i = 0; i < rigs; ++i) MakeWalkingRig();
-        constexpr int PICTURE = 100, PLAYED = 1500;  // ten pictures in a second, where there are thirty frames
+        constexpr int PICTURE = 100,
+                      PLAYED = 1500;  // ten pictures in a second, where there are thirty frames
         core->SetTime(0);
         User::StepClock(PICTURE);
         After(PLAYED, StopRealTimePlayback);
@@ -127,7 +129,8 @@ TEST_F(Playback, DrawsTheRigsOverTheViewport) {
         const HDC dc = GetDC(window);
         int count = 0;
         for (int x = 0; x < view->Graphics()->Width(); ++x)
-            for (int y = 0; y < view->Graphics()->Height(); ++y) count += GetPixel(dc, x, y) == RGB(255, 255, 255);
+            for (int y = 0; y < view->Graphics()->Height(); ++y)
+                count += GetPixel(dc, x, y) == RGB(255, 255, 255);
         ReleaseDC(window, dc);
         return count;
     };

@@ -13,7 +13,7 @@ namespace {
 using ToolbarIcons = RigTest;
 
 TEST_F(ToolbarIcons, AreReloadedInPlace) {
-    constexpr int STRIPS[] = {121, 140, 162, 168, 175, 207, 217, 227, 262, 273, 280,  295, 304,
+    constexpr int STRIPS[] = {121, 140, 162, 168, 175, 207, 217, 227, 262, 273, 280, 295,  304,
                               312, 339, 346, 410, 428, 529, 565, 576, 610, 614, 642, 2164, 2204};
     MakeRig();
     std::map<HIMAGELIST, int> counts;

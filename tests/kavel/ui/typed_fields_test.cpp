@@ -1,4 +1,5 @@
-// What is typed into a field without Return is taken when the user goes on elsewhere, once, for the rig that was shown.
+// What is typed into a field without Return is taken when the user goes on elsewhere, once, for the rig that
+// was shown.
 #include <functional>
 #include <string>
 
@@ -37,8 +38,10 @@ TEST_F(TypedFields, AreTakenWhenTheFocusGoes) {
         std::string text;
         std::function<std::string(KavMaster&)> read;
     } fields[] = {
-        {PageMain, main_page::NameField, "Dragon", [](KavMaster& rig) { return std::string(rig.GetRootName()); }},
-        {PageLayers, layers_page::LayerName, "Base", [](KavMaster& rig) { return std::string(rig.records.record->layerName); }},
+        {PageMain, main_page::NameField, "Dragon",
+         [](KavMaster& rig) { return std::string(rig.GetRootName()); }},
+        {PageLayers, layers_page::LayerName, "Base",
+         [](KavMaster& rig) { return std::string(rig.records.record->layerName); }},
         {PageTwistPoses, twist_poses_page::TwistEdit, "40",
          [](KavMaster& rig) { return std::to_string(int(rig.GetTwistPoseTwist(part::LeftArm, 0))); }},
     };

@@ -81,9 +81,11 @@ TEST(FilterCalculators, ScaleEachWaveAsItsKernelSays) {
         };
         const auto wave = [w](int i) { return 0.3 * std::cos(w * (i - kMiddle)); };
         for (const auto& c : cases) {
-            SCOPED_TRACE(testing::Message() << "wave " << w << ", width " << c.width << ", amount " << c.amount);
+            SCOPED_TRACE(testing::Message()
+                         << "wave " << w << ", width " << c.width << ", amount " << c.amount);
             const std::vector<double> response = Response(c.kernel, c.width, c.amount, wave);
-            for (int i = kMiddle - 20; i <= kMiddle + 20; ++i) EXPECT_NEAR(response[i], c.gain * wave(i), 1e-5);
+            for (int i = kMiddle - 20; i <= kMiddle + 20; ++i)
+                EXPECT_NEAR(response[i], c.gain * wave(i), 1e-5);
         }
     }
 }
@@ -131,11 +133,13 @@ TEST(FilterCalculators, TakeAnyWidthAndSign) {
 // A spike pulls its neighbours along less than a plain mean of the same width does, three times over.
 TEST(FilterCalculators, AdaptiveMeanIsPulledLessByASpike) {
     const QuatTime spiked = TurnAbout(Point3(0, 1, 0), [](int i) { return i == kMiddle ? 2.5 : 0.0; });
-    const auto turnAt = [&spiked](BasicQuatFilter&& filter, NonLinearQuatFilterCalculator& calculator, int i) {
+    const auto turnAt = [&spiked](BasicQuatFilter&& filter, NonLinearQuatFilterCalculator& calculator,
+                                  int i) {
         SetBinomialKernel(5, 1, calculator);
         calculator.SetInput(spiked);
         calculator.Calculate(filter);
-        return 2 * Length(Point3(calculator.GetOutput().samples[i].x, calculator.GetOutput().samples[i].y, 0));
+        return 2 *
+               Length(Point3(calculator.GetOutput().samples[i].x, calculator.GetOutput().samples[i].y, 0));
     };
     auto owned = [] { return std::make_unique<NonLinearQuatFilterCalculator>(); };
     NonLinearQuatFilterCalculator calculator;
@@ -156,7 +160,8 @@ TEST(FilterCalculators, AdaptiveMeanLeavesASteadyTurn) {
         EXPECT_NEAR(calculator.GetOutput().samples[i].z, turn.samples[i].z, 1e-5) << i;
 }
 
-// Where nothing lies far off, neighbours count by the square of the kernel, which is 1, 4, 1 for three samples.
+// Where nothing lies far off, neighbours count by the square of the kernel, which is 1, 4, 1 for three
+// samples.
 TEST(FilterCalculators, AdaptiveMeanScalesSmallWaves) {
     const double w = 1.2, size = 0.002;
     const auto wave = [=](int i) { return size * std::cos(w * (i - kMiddle)); };

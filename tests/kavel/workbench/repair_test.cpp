@@ -189,7 +189,8 @@ TEST_F(Repairs, FindAndCalmATremblingHandInEveryUnitAndEulerAngles) {
         const float still = heightAt(0);
         for (int f = kFirst; f <= kLast; ++f) {
             const Point3 place = hand[0]->WorldMatrix(f * frame).Translation();
-            rig->SetKavelPosition(place + Point3(0, 0, f % 2 ? 0.1f : -0.1f) * unit, f * frame, hand[0], true);
+            rig->SetKavelPosition(place + Point3(0, 0, f % 2 ? 0.1f : -0.1f) * unit, f * frame, hand[0],
+                                  true);
         }
         EXPECT_GT(std::abs(heightAt(kFirst + 5) - still), 0.05f);
         Interval all(0, kEnd * frame);
@@ -253,7 +254,8 @@ TEST_F(Repairs, OfARangeGoOverIntoWhatLiesAroundIt) {
     const auto worstJerk = [&] {
         float worst = 0;
         const auto place = [&](int f) { return hand[0]->WorldMatrix(f * frame).Translation(); };
-        for (int f = 35; f < 95; ++f) worst = std::max(worst, Length(place(f - 1) + place(f + 1) - place(f) * 2.0f));
+        for (int f = 35; f < 95; ++f)
+            worst = std::max(worst, Length(place(f - 1) + place(f + 1) - place(f) * 2.0f));
         return worst;
     };
     const float before = worstJerk();

@@ -1,4 +1,5 @@
-// The workbench knows the rigs of the scene as they come and go, and its modes reach their curves without a window.
+// The workbench knows the rigs of the scene as they come and go, and its modes reach their curves without a
+// window.
 #include "kavel/workbench/workbench_rigs.h"
 #include "kavel/plugin/controllers/part_controls.h"
 

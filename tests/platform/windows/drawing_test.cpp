@@ -169,7 +169,8 @@ TEST(Drawing, ObjectsSurviveWhileSelectedAndStockObjectsAlways) {
 }
 
 TEST(ImageList, CutsStripsAndDrawsThroughTheMask) {
-    HMODULE library = LibraryOf("shape left \"fill 0,0 8,0 8,16 0,16\"\nstrip 1 2 8x8 4\n  image 2 \"<left\"\n");
+    HMODULE library =
+        LibraryOf("shape left \"fill 0,0 8,0 8,16 0,16\"\nstrip 1 2 8x8 4\n  image 2 \"<left\"\n");
     HIMAGELIST list = ImageList_Create(8, 8, ILC_COLOR24 | ILC_MASK, 1, 1);
     HBITMAP images = LoadBitmap(library, 1), mask = LoadBitmap(library, 2);
     EXPECT_EQ(ImageList_Add(list, images, mask), 0);

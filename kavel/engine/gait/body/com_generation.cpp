@@ -85,8 +85,9 @@ void TurnComToHeading(SkeletonRecord& record) {
 
 ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase1, int time) {
     ComSupport support;
-    support.ground =
-        record.footsteps.makesMotion ? 0 : GetLowerFootstepHeightAt(record.footsteps, time, GetLegLength(record));
+    support.ground = record.footsteps.makesMotion
+                         ? 0
+                         : GetLowerFootstepHeightAt(record.footsteps, time, GetLegLength(record));
     const float ground = support.ground;
 
     // How high the body can be over each footstep, and how far the foot is from under its hip. A tilted
@@ -333,9 +334,9 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
         const int flight = std::abs(across.time - time);
         const bool isKnown = landing && horizontalKeys.track->HasKeyAtTime(across.time);
         const int left = horizontalKeys.track->FindKeyAtOrBeforeTime(across.time);
-        const DistanceFromSupport distance = GetDistanceFromSupport(
-            record, feet, SupportingFeet(record.footsteps, across), flight,
-            isKnown ? &horizontalKeys.records[left].position : nullptr);
+        const DistanceFromSupport distance =
+            GetDistanceFromSupport(record, feet, SupportingFeet(record.footsteps, across), flight,
+                                   isKnown ? &horizontalKeys.records[left].position : nullptr);
         const int beside = keyBeside(*horizontalKeys.track);
         if (record.footsteps.IsInFreeFormPeriod(time + (takeOff ? frame : -frame)))
             record.comMatrix.origin = GoOnBesideFreeForm(record, beside, time, feet.ahead);

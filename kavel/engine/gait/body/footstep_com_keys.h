@@ -49,5 +49,4 @@ void JoinBesidePath(HorizontalKeyList& list, int from, int to);
 // changed pose follow it.
 void FollowPosesAside(SkeletonRecord& record, const Interval& changed);
 
-
 }  // namespace kavel

@@ -246,15 +246,9 @@ float ComputeTransitionLean(const SkeletonRecord& record, int segment, int side,
                 // It rolls over its toes, also where the body isn't ahead of it yet.
                 if (IsFacingTravelAfter(record, s.time)) lean = std::min(lean, 0.0f);
                 break;
-            case TouchDown:
-                lean *= !walking ? 0.8f : IsFacingTravelAfter(record, s.time) ? 1 : 1.5f;
-                break;
-            case InAir:
-                lean = walking ? -0.3f : -0.65f;
-                break;
-            case OnGround:
-                lean *= walking && std::abs(lean) < 0.2f && otherPhase == InAir ? 0 : 0.2f;
-                break;
+            case TouchDown: lean *= !walking ? 0.8f : IsFacingTravelAfter(record, s.time) ? 1 : 1.5f; break;
+            case InAir: lean = walking ? -0.3f : -0.65f; break;
+            case OnGround: lean *= walking && std::abs(lean) < 0.2f && otherPhase == InAir ? 0 : 0.2f; break;
         }
 
     // Long feet lean less.

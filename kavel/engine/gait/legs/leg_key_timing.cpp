@@ -184,8 +184,7 @@ bool FindInterval(const FootprintTrack& track, int side, const Key& key, int* st
             *start = trackStart;
             *length = entry.start - trackStart;
             return true;
-        default:
-            return false;
+        default: return false;
     }
 }
 

@@ -225,7 +225,8 @@ void PoseArms(SkeletonRecord& record, int time, LimbPass pass) {
 
 bool IsHeldByKeys(const SkeletonRecord& record, const LimbRecord& limb, int time) {
     KeySegment s;
-    if (!GetLimbKeySegment(record, GetLimbPartId(record, limb), time, &s)) return IsHeldInObjectSpace(record, limb);
+    if (!GetLimbKeySegment(record, GetLimbPartId(record, limb), time, &s))
+        return IsHeldInObjectSpace(record, limb);
     const auto isHeld = [&limb](int key) { return limb.keys.records[key].ikSpace == kObjectSpace; };
     return isHeld(s.first) && (isHeld(s.second) || limb.keys.track->keys[s.first].time == time);
 }

@@ -59,7 +59,8 @@ class FootstepExtraction : public ::testing::TestWithParam<Gait> {
 
 TEST_P(FootstepExtraction, FindsFeetThatStandStill) {
     SkeletonRecord target(true, false);
-    ASSERT_TRUE(ExtractFootstepsFromMotion(target, rig_, {}, FootstepOrigin::Capture, rig_.motionEndFrame / 160 + 1));
+    ASSERT_TRUE(
+        ExtractFootstepsFromMotion(target, rig_, {}, FootstepOrigin::Capture, rig_.motionEndFrame / 160 + 1));
     ExpectSameFootsteps(target.footsteps, 3, 15);
     EXPECT_EQ(target.footsteps.keyedSteps.CountSet(), target.footsteps.count)
         << "all slide as long as every frame keeps its keys";

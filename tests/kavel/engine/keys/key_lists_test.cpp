@@ -128,9 +128,7 @@ TEST(KeyLists, PosesValuesTangentsAndSelectionFollowTheirKeysThroughAllEdits) {
         const auto at = std::next(pair.expected.begin(), victim);
         const int operation = int(random() % 16);
         switch (operation) {
-            default:
-                pair.Insert(time, nextId++, mask);
-                break;
+            default: pair.Insert(time, nextId++, mask); break;
             case 0:
                 if (!count) break;
                 list.DeleteKey(victim);
@@ -143,9 +141,7 @@ TEST(KeyLists, PosesValuesTangentsAndSelectionFollowTheirKeysThroughAllEdits) {
                 EXPECT_EQ(list.DeleteKeyLinks(victim, mask), !at->second.linkTracks);
                 if (!at->second.linkTracks) pair.expected.erase(at);
                 break;
-            case 3:
-                Shuffle(pair, random);
-                break;
+            case 3: Shuffle(pair, random); break;
             case 4:
                 list.ClearLinkTracks(mask);
                 for (auto& [unused, key] : pair.expected) key.linkTracks -= mask;

@@ -5,7 +5,6 @@
 #include <set>
 #include <string>
 
-
 namespace kavel {
 namespace {
 

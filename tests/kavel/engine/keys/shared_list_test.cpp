@@ -53,8 +53,7 @@ TEST(SharedList, CopiesKeepTheirValuesWhateverHappensToOthers) {
                 for (Value& each : list.EditAll()) ++each.number;
                 for (int& each : expected) ++each;
                 break;
-            default:
-                all[random() % 4] = {list, expected};
+            default: all[random() % 4] = {list, expected};
         }
         for (const auto& [found, wanted] : all) {
             ASSERT_TRUE(std::equal(found.begin(), found.end(), wanted.begin(), wanted.end(),

@@ -33,7 +33,8 @@ class LinkTransforms : public testing::Test {
         figure->scaledDisplay = 1;
         for (ChainRecord* chain :
              {&figure->spine, &figure->neck, &figure->tail, &figure->ponytails[0], &figure->ponytails[1]})
-            for (int link = 0; link < chain->entryCount / 3; ++link) BuildLinkMatrix(chain->links[link], true);
+            for (int link = 0; link < chain->entryCount / 3; ++link)
+                BuildLinkMatrix(chain->links[link], true);
         for (LimbRecord* limb : {&figure->legs[0], &figure->legs[1], &figure->arms[0], &figure->arms[1]}) {
             for (LimbLinkRecord& link : limb->links) link.width = link.depth = 30;
             UpdateHandFootBaseMatrix(limb->hand, true);

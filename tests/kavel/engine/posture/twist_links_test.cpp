@@ -20,10 +20,8 @@ using namespace kavel;
 class TwistLinks : public RigTest {
   protected:
     static constexpr int COUNT = 3;
-    KavMaster& rig = MakeRig({.forearmTwists = COUNT,
-                              .upperarmTwists = COUNT,
-                              .thighTwists = COUNT,
-                              .calfTwists = COUNT});
+    KavMaster& rig =
+        MakeRig({.forearmTwists = COUNT, .upperarmTwists = COUNT, .thighTwists = COUNT, .calfTwists = COUNT});
     SkeletonRecord& record = *rig.records.record;
 
     Matrix3 At(int part, int link) {
@@ -60,7 +58,8 @@ TEST_F(TwistLinks, FollowTheHandOrFootBitByBit) {
         Turn(limb, link + 1, own.Row(0), ANGLE);
         for (int i = 0; i < COUNT; ++i) {
             const Matrix3 now = At(twists, i);
-            const Point3 place = own.Translation() + (end.Translation() - own.Translation()) * (float(i) / COUNT);
+            const Point3 place =
+                own.Translation() + (end.Translation() - own.Translation()) * (float(i) / COUNT);
             EXPECT_LT(Length(now.Translation() - place), 0.01f);
             EXPECT_LT(Length(now.Row(0) - own.Row(0)), 1e-3f);
             EXPECT_NEAR(AngleAbout(own.Row(0), before[i], now), ANGLE * (i + 1) / (COUNT + 1), 0.02f) << i;
@@ -91,7 +90,8 @@ TEST_F(TwistLinks, HoldTheMeshBackNearTheBody) {
             EXPECT_NEAR(AngleAbout(rest.Row(0), rest, At(twists, i)), 0, 0.02f) << "as the pose was set";
         Turn(limb, TwistPoseLink(limb), rest.Row(0), ANGLE);
         for (int i = 0; i < COUNT; ++i)
-            EXPECT_NEAR(AngleAbout(rest.Row(0), rest, At(twists, i)), ANGLE * (i + 1) / (COUNT + 1), 0.03f) << i;
+            EXPECT_NEAR(AngleAbout(rest.Row(0), rest, At(twists, i)), ANGLE * (i + 1) / (COUNT + 1), 0.03f)
+                << i;
     }
 }
 

@@ -8,7 +8,8 @@
 namespace kavel {
 namespace {
 
-// The frame rate of a file is not the host's. The path of motion flow has no times of its own until it is built.
+// The frame rate of a file is not the host's. The path of motion flow has no times of its own until it is
+// built.
 TEST(KeyTrackSetup, OnlyKeysOfPartsFollowTheFrameRate) {
     SkeletonRecord rig(true, false);
     const int frame = GetTicksPerFrame();

@@ -115,7 +115,8 @@ TEST(PartCopies, DigitsStayOnAHandOrFootThatAloneTakesItsSize) {
         for (float factor = 1.2f; float& size : limb.hand.size) size *= factor += 0.2f;
         CopyPartPosture(*other, *original, id, GetLinkCount(*original, id) - 1, true);
         const LimbRecord& copy = *GetLimbRecordOfPart(*other, GetMirrorPart(*original, id, -1));
-        EXPECT_NEAR(copy.hand.digits[1].base.origin[id == part::RightLeg ? 1 : 0], limb.hand.size[FrontLength], 1e-3f);
+        EXPECT_NEAR(copy.hand.digits[1].base.origin[id == part::RightLeg ? 1 : 0],
+                    limb.hand.size[FrontLength], 1e-3f);
     }
 }
 

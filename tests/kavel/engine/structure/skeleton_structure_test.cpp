@@ -65,8 +65,7 @@ TEST(RestPose, DefaultFigureStandsOnItsFeet) {
     }
     ExpectAt(figure->spine.baseWorld.origin.Floats(), {0, 245, 0}, "spine");
     for (int link = 0; link < 4; ++link)
-        ExpectAt(figure->spine.links[link].world.origin.Floats(), {0, 271.0f + 26 * link, 0},
-                 "spine link");
+        ExpectAt(figure->spine.links[link].world.origin.Floats(), {0, 271.0f + 26 * link, 0}, "spine link");
     ExpectAt(figure->neck.endWorld.origin.Floats(), {0, 364, 0}, "neck");
     ExpectAt(figure->tail.baseWorld.origin.Floats(), {-15, 207, 0}, "tail");
 }

@@ -34,7 +34,8 @@ class FigureFiles : public RigTest {
         ASSERT_EQ(found.size(), expected.size());
         for (const auto& [link, place] : expected) {
             ASSERT_TRUE(found.contains(link)) << link.first << " " << link.second;
-            EXPECT_LT(Length(found.at(link) - place), 1e-4f * wanted.GetHeight()) << link.first << " " << link.second;
+            EXPECT_LT(Length(found.at(link) - place), 1e-4f * wanted.GetHeight())
+                << link.first << " " << link.second;
         }
     }
 

@@ -110,8 +110,8 @@ TEST_F(HostObjects, ThatStayBehindAreLetGoInAWalk) {
         actor.SetPlantedKey(time, actor.GetNode(leg, 0));
         ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
         KavMaster& rig = MakeRig();
-        ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false,
-                                    false, nullptr, nullptr));
+        ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false,
+                                    false, false, nullptr, nullptr));
         const auto footOf = [&](KavMaster& walker) {
             return walker.GetNode(leg, 2)->WorldMatrix(time).Translation();
         };
@@ -119,7 +119,8 @@ TEST_F(HostObjects, ThatStayBehindAreLetGoInAWalk) {
     }
 }
 
-// The rig may take the file's figure, too. Between their keys legs with another number of links go their own way.
+// The rig may take the file's figure, too. Between their keys legs with another number of links go their own
+// way.
 TEST_F(HostObjects, HoldFeetOfOtherBuildsAsBefore) {
     KavMaster& actor = MakeWalkingRig(6, {.toes = 3});
     core->Select(actor.GetNode(part::LeftLeg, 0));
@@ -140,8 +141,8 @@ TEST_F(HostObjects, HoldFeetOfOtherBuildsAsBefore) {
             SCOPED_TRACE(testing::Message() << takesFigure << " " << build.toes);
             core->ResetScene();
             KavMaster& rig = MakeRig(build);
-            ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, takesFigure, false, true, false, false, false,
-                                        false, false, nullptr, nullptr));
+            ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, takesFigure, false, true, false, false,
+                                        false, false, false, nullptr, nullptr));
             for (std::size_t i = 0; i < keys.size(); ++i)
                 EXPECT_LT(Length(footAt(rig, keys[i]) - feet[i]), 0.1f) << keys[i];
         }
@@ -234,8 +235,9 @@ TEST_F(HostObjects, StayInTheHandThatReachesForThem) {
 TEST_F(HostObjects, AreHeldOnALayerAsBelow) {
     KavMaster& actor = MakeStandingRig({}, {30, 20, 0});
     INode* hand = actor.GetNode(part::LeftArm, 3);
-    actor.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(
-        1, AddBox("Cup", hand->WorldMatrix(0).Translation() + Point3(19, 0, 17)));
+    actor.GetNode(part::LeftArm, 0)
+        ->Controller()
+        ->ReplaceReference(1, AddBox("Cup", hand->WorldMatrix(0).Translation() + Point3(19, 0, 17)));
     UpdateIKObjectMatrices(actor, 0);
     HoldEnd(*actor.records.record, part::LeftArm);
     KeyAllParts(*actor.records.record, 0);

@@ -9,7 +9,9 @@
 
 class MotionFiles : public RigTest {
   protected:
-    void Save(kavel::KavMaster& rig) { ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr)); }
+    void Save(kavel::KavMaster& rig) {
+        ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+    }
     int Load(kavel::KavMaster& rig, bool matchStructure = false, bool zeroHeight = false) {
         return rig.LoadStpFile(file.c_str(), true, false, matchStructure, zeroHeight, false, false, false,
                                false, false, false, nullptr, nullptr);

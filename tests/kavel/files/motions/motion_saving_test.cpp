@@ -93,7 +93,8 @@ TEST_F(SavedMotion, OfASegmentKeepsItsAngles) {
             rig.SetKavelRotation(turn * rig.GetKavelRotation(0, arm, 0), time, arm, 1);
         }
         rig.SetKey(LATER, body, true, true, true);
-        const int end = byAngles ? GetPartKeyTrack(*rig.records.record, part::LeftArm)->keys.back().time : LATER;
+        const int end =
+            byAngles ? GetPartKeyTrack(*rig.records.record, part::LeftArm)->keys.back().time : LATER;
         SetFrameRate(rate);
         ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), 0, end, 0, false, false, nullptr, nullptr));
         KavMaster& copy = RigWithFile();
@@ -110,13 +111,15 @@ TEST_F(SavedMotion, OfASegmentLooksWhereTheHeadLooked) {
     INode *head = rig.GetNode(part::Head, 0), *ball = AddBox("Ball", {100, -80, 170});
     {
         const AnimateScope animate(true);
-        for (int side : {0, 1}) ball->SetWorldMatrix(side * 4800, TranslationMatrix({100, side ? 80.f : -80.f, 170}));
+        for (int side : {0, 1})
+            ball->SetWorldMatrix(side * 4800, TranslationMatrix({100, side ? 80.f : -80.f, 170}));
     }
     rig.SetHeadObject(ball);
     for (HeadKeyRecord& key : rig.records.record->headKeys.records.EditAll()) key.headBlend = 1;
     rig.evaluation.evalValid = 0;
     for (const int keyPerFrame : {0, 1}) {
-        ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), 0, 4800, keyPerFrame, false, false, nullptr, nullptr));
+        ASSERT_TRUE(
+            rig.SaveKavFileSegment(file.c_str(), 0, 4800, keyPerFrame, false, false, nullptr, nullptr));
         INode* copy = RigWithFile().GetNode(part::Head, 0);
         for (int t : {0, 800, 1600, 2400, 4800}) {  // at its keys and between them
             const Quat turn = Inverse(Quat(head->WorldMatrix(t))) * Quat(copy->WorldMatrix(t));
@@ -135,8 +138,8 @@ TEST_F(SavedMotion, OfASegmentStandsWhereTheWholeRigWasMoved) {
         return rig.GetNode(part::LeftLeg, 2)->WorldMatrix(frame * TICKS).Translation();
     };
     for (const int keyPerFrame : {0, 1}) {
-        ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), FIRST * TICKS, LAST * TICKS, keyPerFrame, false, false,
-                                           nullptr, nullptr));
+        ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), FIRST * TICKS, LAST * TICKS, keyPerFrame, false,
+                                           false, nullptr, nullptr));
         KavMaster& copy = RigWithFile();
         for (int frame : {0, 15, 30}) EXPECT_LT(Length(footAt(copy, frame) - footAt(rig, FIRST + frame)), 1);
     }

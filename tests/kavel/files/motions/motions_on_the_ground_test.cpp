@@ -85,7 +85,8 @@ TEST_F(MotionFiles, LandOnTheGroundWhenTheyBeginInFlight) {
         float lowest = INFINITY;
         for (int frame = firstFrame; frame < 40; ++frame)
             for (const int leg : {part::LeftLeg, part::RightLeg})
-                lowest = std::min(lowest, rig.GetNode(leg, 2)->WorldMatrix(frame * GetTicksPerFrame()).Translation().z);
+                lowest = std::min(
+                    lowest, rig.GetNode(leg, 2)->WorldMatrix(frame * GetTicksPerFrame()).Translation().z);
         return lowest;
     };
     const int inFlight = model.records.record->footsteps.sideLists[0][0].End() / GetTicksPerFrame() + 2;

@@ -40,7 +40,8 @@ TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
     SkeletonRecord& runner = *MakeRig().records.record;
     SetFootsteps(runner, Running, 18);
     GenerateFootstepAnimation(runner);
-    const std::string walk = testing::TempDir() + "converted walk.kav", run = testing::TempDir() + "converted run.kav";
+    const std::string walk = testing::TempDir() + "converted walk.kav",
+                      run = testing::TempDir() + "converted run.kav";
     ASSERT_TRUE(rig.SaveKavFile(walk.c_str(), false, false, nullptr, nullptr));
     ASSERT_TRUE(CollectSceneRigs().back()->SaveKavFile(run.c_str(), false, false, nullptr, nullptr));
     MoFlow& flow = *rig.sources.moflow;

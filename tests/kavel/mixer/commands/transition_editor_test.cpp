@@ -50,10 +50,11 @@ class TransitionEditors : public RigTest {
     std::vector<double> State() {
         std::vector<double> values;
         for (MXclip* clip : {first, second, third})
-            for (double value : {double(clip->globstart), double(clip->transInpt), double(clip->prevTransOutpt),
-                                 double(clip->transEasein), double(clip->transEaseout), double(clip->transAngle),
-                                 double(clip->transFocus), double(clip->transRolling), double(clip->prevTransRolling),
-                                 double(clip->preserveHeight)})
+            for (double value :
+                 {double(clip->globstart), double(clip->transInpt), double(clip->prevTransOutpt),
+                  double(clip->transEasein), double(clip->transEaseout), double(clip->transAngle),
+                  double(clip->transFocus), double(clip->transRolling), double(clip->prevTransRolling),
+                  double(clip->preserveHeight)})
                 values.push_back(value);
         return values;
     }
@@ -141,7 +142,9 @@ TEST_F(TransitionEditors, EachControlIsOneUndoStep) {
 // The second clip is entered so late that it begins before the first one.
 TEST_F(TransitionEditors, WhatPlaysLaterFollowsAClip) {
     constexpr int kFrame = 160;
-    const auto type = [&](int spinner, const char* frame) { ASSERT_TRUE(HostUser::TypeValue(dialog, spinner, frame)); };
+    const auto type = [&](int spinner, const char* frame) {
+        ASSERT_TRUE(HostUser::TypeValue(dialog, spinner, frame));
+    };
     type(transition_editor::StartInFromSpinner, "50");
     type(transition_editor::LengthSpinner, "70");
     type(transition_editor::StartInToSpinner, "60");

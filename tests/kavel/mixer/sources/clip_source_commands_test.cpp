@@ -419,7 +419,8 @@ TEST_F(ClipSourceCommands, ABakedClipMovesAsItDid) {
         EXPECT_EQ(clip.globstart, start);
         EXPECT_EQ(clip.globend, end);
         const std::vector<Point3> after = places();
-        for (std::size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 0.5f) << i << again;
+        for (std::size_t i = 0; i < before.size(); ++i)
+            EXPECT_LT(Length(after[i] - before[i]), 0.5f) << i << again;
     }
     mixdownOptions.keyPerFrame = 0;
 }

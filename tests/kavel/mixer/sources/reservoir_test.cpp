@@ -98,7 +98,9 @@ TEST_F(ClipSources, ComeBackForEveryRigWhenTheirFileWasWrittenAgain) {
         ASSERT_TRUE(append(*rig) && append(*rig));
         EnterMixerMode(*rig, true);
     }
-    const auto place = [&] { return rigs[1]->GetNode(part::Pelvis, 0)->WorldMatrix(100 * 160).Translation(); };
+    const auto place = [&] {
+        return rigs[1]->GetNode(part::Pelvis, 0)->WorldMatrix(100 * 160).Translation();
+    };
     const Point3 before = place();
     const MXclip& clip = *rigs[1]->sources.mixer->trackgroups[0]->tracks[0]->rowA[0];
     const int end = clip.orgend;

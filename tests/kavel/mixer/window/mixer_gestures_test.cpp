@@ -1,5 +1,5 @@
-// What the user's mouse does to mixes in the mixer's window. Each gesture is one undo step, and none when the other
-// button is pressed meanwhile.
+// What the user's mouse does to mixes in the mixer's window. Each gesture is one undo step, and none when the
+// other button is pressed meanwhile.
 #include <fstream>
 #include <functional>
 #include <iterator>
@@ -35,7 +35,8 @@ class MixerGestures : public RigTest {
     void SetUp() override {
         RigTest::SetUp();
         OpenWindow(editor, GetCOREInterface()->MainWindow(), nullptr);
-        motion = testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + "gesture_walk.kav";
+        motion = testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() +
+                 "gesture_walk.kav";
         ASSERT_TRUE(MakeWalkingRig(4).SaveKavFile(motion.c_str(), false, false, nullptr, nullptr));
         for (Mixer** mixer : {&first, &second}) {
             KavMaster& rig = MakeRig();
@@ -80,7 +81,9 @@ class MixerGestures : public RigTest {
     std::string State() {
         std::string state;
         for (Mixer* mixer : {first, second}) {
-            const std::string path = testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + "gesture.mix";
+            const std::string path = testing::TempDir() +
+                                     testing::UnitTest::GetInstance()->current_test_info()->name() +
+                                     "gesture.mix";
             EXPECT_TRUE(mixer->SaveMixFile(path.c_str()));
             std::ifstream file(path);
             state.append(std::istreambuf_iterator<char>(file), {});
@@ -180,7 +183,8 @@ TEST_F(MixerGestures, EachIsOneStepThatCanBeCancelled) {
          by(0, 2), 0, [&] { return Transitions().rowA[0]->transitionSelected != 0; }},
         {"range", nothing, [&] { return At(start + 30 * kFrame, first->rangeBarRect); }, by(20, 0), 0,
          [&, before = Transitions().rowA[0]->globstart] {
-             return Clip(1).globend == end + 20 * kPixel && Transitions().rowA[0]->globstart == before + 20 * kPixel;
+             return Clip(1).globend == end + 20 * kPixel &&
+                    Transitions().rowA[0]->globstart == before + 20 * kPixel;
          }},
         {"end of the range", nothing,
          [&] {
@@ -251,7 +255,8 @@ TEST_F(MixerGestures, AreRefusedOnlyForWhatTheyLayOverAnother) {
 TEST_F(MixerGestures, ThatScaleAClipLeaveItsFadeAndItsNeighbour) {
     MXclip &clip = Clip(0), &next = Clip(1);
     clip.SetGlobalStart(clip.globstart + kFrame / 2);
-    EXPECT_EQ(clip.weightCurve.keys.back().time, clip.globend - clip.globstart) << "else it goes when the clip is cut";
+    EXPECT_EQ(clip.weightCurve.keys.back().time, clip.globend - clip.globstart)
+        << "else it goes when the clip is cut";
     next.TakeSnapshot();
     const int nearest = clip.globend - 3 * kFrame;  // of a clip in the other row
     next.DragScaleEdge(nearest - next.globstart, true, &clip, nullptr, &nearest);
@@ -266,7 +271,8 @@ TEST_F(MixerGestures, AMenuThatClosesLeavesNoMark) {
         ASSERT_TRUE(mixer->Mixdown(1, 0, 6, 0, 2.9f));
     }
     UpdateLayout(editor, true);
-    const POINT bar = {TimeToScreenX(first->mixdownRange.Start() + 20 * kFrame), first->heights.mixdownRowTop + 4};
+    const POINT bar = {TimeToScreenX(first->mixdownRange.Start() + 20 * kFrame),
+                       first->heights.mixdownRowTop + 4};
     Mouse(WM_RBUTTONDOWN, bar);  // and nothing is chosen
     Mouse(WM_RBUTTONUP, bar);
     first->selected = 0;
@@ -336,7 +342,9 @@ TEST_F(MixerGestures, CommandsOnTheSelectionAreOneStepEach) {
         int id;
         std::function<bool()> isDone;
     };
-    const auto tracks = [&]() -> auto& { return first->trackgroups[1]->tracks; };
+    const auto tracks = [&]() -> auto& {
+        return first->trackgroups[1]->tracks;
+    };
     const Command commands[] = {
         {mixer_menu::NewTrackgroup, [&] { return first->NumTrackgroups() == 3; }},
         {mixer_menu::AddLayerTrack, [&] { return tracks().size() == 2; }},
@@ -346,7 +354,8 @@ TEST_F(MixerGestures, CommandsOnTheSelectionAreOneStepEach) {
         {mixer_menu::DeleteClips, [&] { return Layer().rowA.size() == 1; }},
         {mixer_menu::InsertLayerTrackAbove, [&] { return tracks().size() == 2 && tracks()[0]->selected; }},
         {mixer_menu::InsertLayerTrackBelow, [&] { return tracks().size() == 2 && tracks()[1]->selected; }},
-        {mixer_menu::ConvertToTransitionTrack, [&] { return Layer().GetTransitions().size() == 1; }},  // both play
+        {mixer_menu::ConvertToTransitionTrack,
+         [&] { return Layer().GetTransitions().size() == 1; }},  // both play
         {mixer_menu::TimeWarpOn, [&] { return Clip(0).timeWarpActive; }},
         {mixer_menu::RepeatToEndOfView, [&] { return Layer().rowA.size() == 2; }},  // there is no room
     };
@@ -488,7 +497,8 @@ TEST_F(MixerGestures, NamedSelectionsOfHiddenRigsComeBackWithTheScene) {
     ASSERT_EQ(editor.NumMixers(), 1);
     second = static_cast<Mixer*>(editor.GetMixer(0));
     for (KavMaster* rig : CollectSceneRigs())
-        if (Mixer* mixer = rig->sources.mixer.get(); mixer != second && mixer->NumTrackgroups() == 2) first = mixer;
+        if (Mixer* mixer = rig->sources.mixer.get(); mixer != second && mixer->NumTrackgroups() == 2)
+            first = mixer;
     const std::vector<NamedSelection> expected = {{"hidden", {Clip(1).id}}, {"shown", {Other().rowA[0]->id}}};
     EXPECT_EQ(editor.namedSelections.entries, expected);
 }

@@ -204,7 +204,8 @@ TEST_F(MixerWindow, ForgetsARigWhoseCreationIsUndone) {
     KavMaster& rig = MakeRig();
     theHold.Accept("Create");
     ShowKavelInMixer(editor, rig);
-    while (theHold.Undo()) {}
+    while (theHold.Undo()) {
+    }
     EXPECT_EQ(editor.NumMixers(), 0);
 }
 

@@ -37,9 +37,13 @@ TEST_F(NodeControls, AreStoredWithTheirPlaceInTheRig) {
     struct Case {
         int part, link, loadedPart, loadedLink;
     };
-    const Case CASES[] = {{part::LeftArm, 3, part::LeftArm, 3}, {part::FirstXtra + 7, 24, part::FirstXtra + 7, 24},
-                          {part::FirstTwist, 9, part::FirstTwist, 9}, {part::Spine, 25, -1, 0},
-                          {part::FirstTwist, 10, -1, 0}, {-5, 0, -1, 0}, {1 << 20, 1, -1, 0}};
+    const Case CASES[] = {{part::LeftArm, 3, part::LeftArm, 3},
+                          {part::FirstXtra + 7, 24, part::FirstXtra + 7, 24},
+                          {part::FirstTwist, 9, part::FirstTwist, 9},
+                          {part::Spine, 25, -1, 0},
+                          {part::FirstTwist, 10, -1, 0},
+                          {-5, 0, -1, 0},
+                          {1 << 20, 1, -1, 0}};
     for (const Case& stored : CASES) {
         KavSlaveControl from, to;
         from.part = stored.part;
@@ -55,7 +59,8 @@ TEST_F(NodeControls, AreStoredWithTheirPlaceInTheRig) {
 
         const std::vector<uint8_t> whole = save.TakeBytes();
         for (size_t length = 0; length < whole.size(); ++length) {
-            const std::vector<uint8_t> cut(whole.begin(), whole.begin() + static_cast<std::ptrdiff_t>(length));
+            const std::vector<uint8_t> cut(whole.begin(),
+                                           whole.begin() + static_cast<std::ptrdiff_t>(length));
             ILoad broken(cut);
             KavSlaveControl other;
             other.Load(&broken);  // whatever it answers, the place is one that exists
@@ -137,9 +142,10 @@ TEST_F(NodeControls, ShowOneRowForLinksThatAreKeyedTogether) {
         bool shown;
     };
     for (Case row : {Case{part::Pelvis, 0, true}, Case{part::Turn, 0, true}, Case{part::Spine, 2, true},
-                     Case{part::LeftArm, 0, true}, Case{part::LeftArm, 2, false}, Case{part::LeftFingers, 0, false},
-                     Case{part::Head, 0, false}})
-        EXPECT_EQ(Of(rig, row.part, row.link).HideFromTrackView() == 0, row.shown) << row.part << " " << row.link;
+                     Case{part::LeftArm, 0, true}, Case{part::LeftArm, 2, false},
+                     Case{part::LeftFingers, 0, false}, Case{part::Head, 0, false}})
+        EXPECT_EQ(Of(rig, row.part, row.link).HideFromTrackView() == 0, row.shown)
+            << row.part << " " << row.link;
     SetSeparateTracks(record, part::LeftFingers, true);
     EXPECT_EQ(Of(rig, part::LeftFingers, 4).HideFromTrackView(), 0);
     rig.modes.mixerMode = 1;
@@ -163,7 +169,8 @@ TEST_F(NodeControls, MoveKeysOfTheCentreOfMass) {
         comTrackSelection.trackMask = mask;
         core->SetLevel(1, 1);
         for (int i : {0, 1}) {
-            KeyTrack* track = GetPartKeyTrack(record, mask == COMVertical ? part::Vertical : part::Horizontal);
+            KeyTrack* track =
+                GetPartKeyTrack(record, mask == COMVertical ? part::Vertical : part::Horizontal);
             track->SetKeySelected(i, i == 1);
         }
         ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {by * 0.3f, by}));

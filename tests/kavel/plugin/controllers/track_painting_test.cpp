@@ -18,8 +18,8 @@ class TrackRowsOfRigs : public RigTest {
         constexpr float ZOOM = 0.1f;
         constexpr int X = 100, Y = TRACK_LINE_HEIGHT / 2, SHOW_SELECTION = 1;
         const DrawnPicture canvas(2 * X, TRACK_LINE_HEIGHT);
-        track.PaintTrack(PlainDimension(), canvas.dc, canvas.area, canvas.area, ZOOM, int(float(t) * ZOOM) - X,
-                         SHOW_SELECTION);
+        track.PaintTrack(PlainDimension(), canvas.dc, canvas.area, canvas.area, ZOOM,
+                         int(float(t) * ZOOM) - X, SHOW_SELECTION);
         return GetPixel(canvas.dc, X + beside, Y);
     }
 };

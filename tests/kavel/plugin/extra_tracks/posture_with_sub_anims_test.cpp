@@ -28,14 +28,16 @@ using namespace kavel;
 struct MotionWithExtraTracks : RigTest {
     KavMaster& Lean(KavMaster& walker) {
         walker.CreateRotSubAnims(rotation.get(), true);
-        walker.SetRotSubAnim(QFromAngAxis(0.5f, Point3(0.6f, 0.8f, 0)), 0, walker.GetNode(part::Spine, 0), false);
+        walker.SetRotSubAnim(QFromAngAxis(0.5f, Point3(0.6f, 0.8f, 0)), 0, walker.GetNode(part::Spine, 0),
+                             false);
         return walker;
     }
     void SaveAndLoad(KavMaster& walker) {
         const std::string file = testing::TempDir() + "baked.kav";
-        ASSERT_TRUE(walker.SaveKavFileSegment(file.c_str(), 0, 60 * GetTicksPerFrame(), 1, true, false, nullptr, nullptr));
-        ASSERT_TRUE(walker.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false, true,
-                                       nullptr, nullptr));
+        ASSERT_TRUE(walker.SaveKavFileSegment(file.c_str(), 0, 60 * GetTicksPerFrame(), 1, true, false,
+                                              nullptr, nullptr));
+        ASSERT_TRUE(walker.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false,
+                                       false, true, nullptr, nullptr));
     }
     const std::unique_ptr<Control> rotation{CreateInterpRotation()};
 };

@@ -31,9 +31,9 @@ struct Place {
 
 TEST_F(CollapsedTracks, TurnTheirNodesAsBefore) {
     const std::unique_ptr<Control> rotation{CreateInterpRotation()};
-    for (const Place at : {Place{part::Spine, 1}, Place{part::Head, 0}, Place{part::Pelvis, 0}, Place{part::LeftArm, 3},
-                           Place{part::RightArm, 1}, Place{part::RightArm, 2}, Place{part::RightLeg, 0},
-                           Place{part::LeftLeg, 1}, Place{part::Tail, 1}}) {
+    for (const Place at : {Place{part::Spine, 1}, Place{part::Head, 0}, Place{part::Pelvis, 0},
+                           Place{part::LeftArm, 3}, Place{part::RightArm, 1}, Place{part::RightArm, 2},
+                           Place{part::RightLeg, 0}, Place{part::LeftLeg, 1}, Place{part::Tail, 1}}) {
         SCOPED_TRACE(testing::Message() << "part " << at.part << ", link " << at.link);
         KavMaster& rig = MakeMovingRig({.tailLinks = 3});
         INode* node = rig.GetNode(at.part, at.link);
@@ -47,7 +47,8 @@ TEST_F(CollapsedTracks, TurnTheirNodesAsBefore) {
         filter.collapseRotSubAnim(nodes, true, true);
         auto& track = *GetPartController(rig, at.part, at.link);
         EXPECT_FALSE(track.subAnims->GetRotSubAnimParam());
-        EXPECT_EQ(track.NumKeys(), core->GetAnimRange().Length() / GetTicksPerFrame() + 1) << "one in every frame";
+        EXPECT_EQ(track.NumKeys(), core->GetAnimRange().Length() / GetTicksPerFrame() + 1)
+            << "one in every frame";
         const std::vector<Matrix3> after = MotionOf(node);
         for (size_t f = 0; f < before.size(); ++f) {
             const Quat turn = Inverse(Quat(before[f])) * Quat(after[f]);
@@ -135,7 +136,8 @@ TEST_F(CollapsedTracks, StayOnAHandThatIsHeldBelowTheLayer) {
     const std::vector<Matrix3> before = MotionOf(hand);
     rig.CollapseAllRotSubAnims(true, false);
     const std::vector<Matrix3> after = MotionOf(hand);
-    for (size_t f = 0; f < before.size(); ++f) EXPECT_TRUE(after[f].Equals(before[f], 0.01f)) << "frame " << f;
+    for (size_t f = 0; f < before.size(); ++f)
+        EXPECT_TRUE(after[f].Equals(before[f], 0.01f)) << "frame " << f;
 }
 
 // What bends the arm for its hold, the other tracks, doesn't count meanwhile.
@@ -219,7 +221,8 @@ TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {
         const std::vector<Matrix3> after = MotionOf(end), middleAfter = MotionOf(middle);
         for (size_t f = 0; f < before.size(); ++f) {
             EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 0.5f) << "frame " << f;
-            EXPECT_LT(Length(middleBefore[f].Translation() - middleAfter[f].Translation()), 0.5f) << "frame " << f;
+            EXPECT_LT(Length(middleBefore[f].Translation() - middleAfter[f].Translation()), 0.5f)
+                << "frame " << f;
             EXPECT_GT(std::abs(Quat(before[f]) % Quat(after[f])), 0.9999f) << "turned in frame " << f;
         }
     }

@@ -65,8 +65,8 @@ TEST_F(SubAnims, MoveAHandInTheScenesDirectionsWhenItsCartTurns) {
 void SaveAndLoad(KavMaster& rig) {
     const std::string file = testing::TempDir() + "own.kav";
     ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
-    ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false, false,
-                                nullptr, nullptr));
+    ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false,
+                                false, nullptr, nullptr));
 }
 
 TEST_F(SubAnims, BendAWalkAlikeFromFilesAndBelowLayers) {
@@ -408,7 +408,8 @@ TEST_F(SubAnims, LeaveFeetOnTheirWayWhileTheyLowerTheBody) {
     KavMaster& walker = MakeWalkingRig(6);
     const auto places = [&walker](int part, int link) {
         std::vector<Point3> found;
-        for (int t = 0; t < 12800; t += 160) found.push_back(walker.GetNode(part, link)->WorldMatrix(t).Translation());
+        for (int t = 0; t < 12800; t += 160)
+            found.push_back(walker.GetNode(part, link)->WorldMatrix(t).Translation());
         return found;
     };
     const std::vector<Point3> body = places(part::Horizontal, 0), left = places(part::LeftLeg, 2),

@@ -104,7 +104,8 @@ TEST_F(Layers, MayHaveTheFirstKeysOfARig) {
         INode* body = still.GetNode(part::Horizontal, 0);
         still.CreateLayer(1, nullptr);
         for (int i = 1; i <= keys; ++i)
-            still.SetKavelPosition(Point3(30 * i, 20 * i, 100 - 10 * i), (i - 1) * TicksPerSecond, body, true);
+            still.SetKavelPosition(Point3(30 * i, 20 * i, 100 - 10 * i), (i - 1) * TicksPerSecond, body,
+                                   true);
         still.UpdateAfterLayerChange();
         const Point3 moved = body->WorldMatrix(TicksPerSecond).Translation();
         EXPECT_LT(Length(moved - Point3(30 * keys, 20 * keys, 100 - 10 * keys)), 0.01f);
@@ -167,8 +168,8 @@ TEST_F(Layers, OfALockedReferenceKeepTheBase) {
 }
 
 TEST_F(Layers, AnswerForTheWholeRig) {
-    rig.records.record->balanceVector = {5, 0, 3, 0};    // the node of the body turns with it
-    rig.SetLayerActive(0, false);                        // the base always counts
+    rig.records.record->balanceVector = {5, 0, 3, 0};  // the node of the body turns with it
+    rig.SetLayerActive(0, false);                      // the base always counts
     rig.UpdateAfterLayerChange();
     const auto places = [&] {
         INode* body = rig.GetNode(part::Horizontal, 0);
@@ -264,8 +265,7 @@ TEST_F(Layers, AreEditedByCommands) {
         ExpectSame(after, RigImage(rig));
     };
     const std::string step = theHold.UndoName();
-    for (auto* impossible : {DeleteLayer, CollapseLayer, GoToNextLayer, GoToPreviousLayer})
-        impossible(rig);
+    for (auto* impossible : {DeleteLayer, CollapseLayer, GoToNextLayer, GoToPreviousLayer}) impossible(rig);
     rig.SetSnapKey(0, nullptr);
     EXPECT_EQ(theHold.UndoName(), step) << "the base is alone";
     expectStep(InsertLayer, 1, 1);

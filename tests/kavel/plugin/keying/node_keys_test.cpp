@@ -1,4 +1,5 @@
-// The keys of a rig in the track view and in scripts: selected, dragged, copied, deleted and pasted node by node.
+// The keys of a rig in the track view and in scripts: selected, dragged, copied, deleted and pasted node by
+// node.
 #include <functional>
 
 #include "kavel/engine/keys/limb_parts.h"
@@ -231,14 +232,35 @@ TEST_F(NodeKeys, MoveWithTheirTime) {
         Frames times;
     };
     const Edit EDITS[] = {
-        {"insert", [](KavSlaveControl& track) { track.InsertTime(FRAME, 5 * FRAME); }, {0, SECOND + 5 * FRAME}},
-        {"scale", [](KavSlaveControl& track) { track.ScaleTime({0, 10 * FRAME}, 2); }, {0, SECOND + 15 * FRAME}},
-        {"delete", [](KavSlaveControl& track) { track.DeleteTime({FRAME, 6 * FRAME}, 0); }, {0, SECOND + 10 * FRAME}},
-        {"keep ends", [](KavSlaveControl& track) { track.DeleteTime({0, SECOND + 10 * FRAME}, TIME_KEEP_GAP); },
+        {"insert",
+         [](KavSlaveControl& track) { track.InsertTime(FRAME, 5 * FRAME); },
+         {0, SECOND + 5 * FRAME}},
+        {"scale",
+         [](KavSlaveControl& track) {
+             track.ScaleTime({0, 10 * FRAME}, 2);
+         },
+         {0, SECOND + 15 * FRAME}},
+        {"delete",
+         [](KavSlaveControl& track) {
+             track.DeleteTime({FRAME, 6 * FRAME}, 0);
+         },
          {0, SECOND + 10 * FRAME}},
-        {"with end", [](KavSlaveControl& track) { track.DeleteTime({0, SECOND + 10 * FRAME}, TIME_WITH_END); }, {0}},
+        {"keep ends",
+         [](KavSlaveControl& track) {
+             track.DeleteTime({0, SECOND + 10 * FRAME}, TIME_KEEP_GAP);
+         },
+         {0, SECOND + 10 * FRAME}},
+        {"with end",
+         [](KavSlaveControl& track) {
+             track.DeleteTime({0, SECOND + 10 * FRAME}, TIME_WITH_END);
+         },
+         {0}},
         {"another key", [](KavSlaveControl& track) { track.AddNewKey(5 * FRAME, 0); }, {0, 5 * FRAME}},
-        {"between two keys", [](KavSlaveControl& track) { track.DeleteTime({0, 5 * FRAME}, 0); }, {0}},
+        {"between two keys",
+         [](KavSlaveControl& track) {
+             track.DeleteTime({0, 5 * FRAME}, 0);
+         },
+         {0}},
     };
     for (const Link& link : LINKS) {
         KavSlaveControl* track = Track(link);
@@ -395,7 +417,8 @@ TEST_F(NodeKeys, AreReadAndWrittenWhole) {
     Track(part::Vertical)->ReadKey(1, &key);
     key.payload.vertical.z += 10;
     Track(part::Vertical)->WriteKey(1, &key);
-    EXPECT_NEAR(rig->GetKavelPosition(SECOND, rig->GetNode(part::Vertical, 0)).z, key.payload.vertical.z, 0.01f);
+    EXPECT_NEAR(rig->GetKavelPosition(SECOND, rig->GetNode(part::Vertical, 0)).z, key.payload.vertical.z,
+                0.01f);
 }
 
 TEST_F(NodeKeys, DrawTheirNeighboursAlong) {

@@ -240,7 +240,8 @@ TEST_F(CollapsedLooks, StayWhereTheTargetWasAtEachKey) {
     rig.SetHeadObject(ball);
     for (HeadKeyRecord& key : rig.records.record->headKeys.records.EditAll()) key.headBlend = 1;
     rig.CreateLayer(1, "aside");
-    for (int t : {0, 4800}) SetNodeRotation(rig, Quat(head->WorldMatrix(t)) * Quat(0, 0, 0.1f, 0.995f), t, head, true);
+    for (int t : {0, 4800})
+        SetNodeRotation(rig, Quat(head->WorldMatrix(t)) * Quat(0, 0, 0.1f, 0.995f), t, head, true);
     const Matrix3 before[] = {head->WorldMatrix(0), head->WorldMatrix(4800)};
     ASSERT_TRUE(rig.CollapseAtLayer(0));
     for (int i : {0, 1}) EXPECT_TRUE(head->WorldMatrix(i * 4800).Equals(before[i], 0.01f)) << "key " << i;
@@ -466,7 +467,8 @@ TEST_F(LayerOnFootsteps, WavesOnBehindTheLastFootstep) {
 using RunBelowALayer = RigTest;
 TEST_F(RunBelowALayer, GoesOnAsItDidAlsoAfterTheNextEditOfAFootstep) {
     constexpr int HAND = 3, ALL = -1;
-    constexpr float FAR = 3;  // an arm gets keys of the layer between its own, and goes a little otherwise there
+    constexpr float FAR =
+        3;  // an arm gets keys of the layer between its own, and goes a little otherwise there
     for (const bool hasKeys : {false, true}) {
         SCOPED_TRACE(hasKeys);
         KavMaster& rig = MakeRig();

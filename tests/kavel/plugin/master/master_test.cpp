@@ -159,7 +159,8 @@ TEST_F(CopiedRig, MovesAsTheOriginalAndByItself) {
         const auto expectOriginal = [&](const std::vector<Matrix3>& found, const char* what) {
             ASSERT_EQ(found.size(), original.size());
             for (size_t i = 0; i < found.size(); ++i)
-                EXPECT_TRUE(found[i].Equals(original[i], 0.01f)) << what << " " << nodes[i % nodes.Count()]->Name();
+                EXPECT_TRUE(found[i].Equals(original[i], 0.01f))
+                    << what << " " << nodes[i % nodes.Count()]->Name();
         };
         expectOriginal(places(copies), "copy of");
 
@@ -174,8 +175,8 @@ TEST_F(CopiedRig, PlaysTheFlowAndTheMixOfTheOriginal) {
     KavMaster& rig = MakeWalkingRig();
     MoveWholeRig(rig, {200, 100, 0});
     INode* hips = rig.GetNode(part::Horizontal, 0);
-    run_script(("com = (findNode \"" + std::string(hips->Name()) + "\").controller\n" +
-                "clip = \"" + testing::TempDir() + "walk.kav\"\n" + R"(
+    run_script(("com = (findNode \"" + std::string(hips->Name()) + "\").controller\n" + "clip = \"" +
+                testing::TempDir() + "walk.kav\"\n" + R"(
         kavel.saveKavFile com clip
         flow = com.motionFlow
         flow.activeScript = addScript flow "walk"
@@ -184,7 +185,8 @@ TEST_F(CopiedRig, PlaysTheFlowAndTheMixOfTheOriginal) {
         appendTrackgroup com.mixer
         appendClip (getTrack (getTrackgroup com.mixer 1) 1) clip true 0f
         moveClip (getClip (getTrack (getTrackgroup com.mixer 1) 1) 1) 10f
-    )").c_str());
+    )")
+                   .c_str());
     const auto places = [](INode* node) {
         std::vector<Matrix3> places;
         for (int t : {0, 1600, 3200, 4800}) places.push_back(node->WorldMatrix(t));

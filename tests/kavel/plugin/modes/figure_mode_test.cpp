@@ -170,7 +170,8 @@ TEST_F(ChangedFigure, StandsOnTheFootThatAloneGotAThickerSole) {
     for (int leg : {part::LeftLeg, part::RightLeg}) {
         KavMaster& rig = MakeRig();
         INode* foot = rig.GetNode(leg, 2);
-        for (int part : {part::LeftLeg, part::RightLeg, part::Vertical}) rig.SetKey(0, rig.GetNode(part, 0), 1, 1, 1);
+        for (int part : {part::LeftLeg, part::RightLeg, part::Vertical})
+            rig.SetKey(0, rig.GetNode(part, 0), 1, 1, 1);
         const float ankle = foot->WorldMatrix(0).Translation().z;
         EnterFigureMode(rig);
         ScaleValue size = rig.GetKavelScale(0, foot);
@@ -342,8 +343,7 @@ TEST_F(ChangedFigure, KeepsItsFootstepsWhenOnlyTheAnkleMoves) {
     ExitFigureMode(rig, true);
     const std::vector<Point3> stand = ankles();
     for (size_t i = 0; i < before.size(); ++i) {
-        for (int axis = 0; axis < 3; ++axis)
-            EXPECT_NEAR(track.positions[i][axis], before[i][axis], 0.5f);
+        for (int axis = 0; axis < 3; ++axis) EXPECT_NEAR(track.positions[i][axis], before[i][axis], 0.5f);
         EXPECT_LT(Length(stand[i] - stood[i]), 1.5f) << i;
     }
 }

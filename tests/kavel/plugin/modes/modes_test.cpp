@@ -194,12 +194,14 @@ TEST_F(Modes, LeaveTheRigsMotionAndTheUsersOptionsInScenes) {
         again.EnterMode(mode, 0);
         choose(true);
         ASSERT_TRUE(core->SaveScene(scene.c_str()));
-        EXPECT_TRUE(subAnimOptions.enableSubAnims && subAnimOptions.manipSubAnims) << "saving switches nothing";
+        EXPECT_TRUE(subAnimOptions.enableSubAnims && subAnimOptions.manipSubAnims)
+            << "saving switches nothing";
         again.RescaleWorldUnits(2);
         EXPECT_TRUE(subAnimOptions.enableSubAnims && subAnimOptions.manipSubAnims) << "nor do other units";
         choose(false);
         again.ExitMode(ALL_MODES, 0);
-        EXPECT_FALSE(subAnimOptions.enableSubAnims || subAnimOptions.manipSubAnims) << "nor does the mode's end";
+        EXPECT_FALSE(subAnimOptions.enableSubAnims || subAnimOptions.manipSubAnims)
+            << "nor does the mode's end";
         ASSERT_TRUE(core->OpenScene(scene.c_str()));
         EXPECT_TRUE(subAnimOptions.enableSubAnims) << "as it was saved";
     }

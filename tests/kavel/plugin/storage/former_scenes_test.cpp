@@ -178,9 +178,8 @@ TEST_F(FormerScene, MovedMixesStayInTheirPlace) {
     ASSERT_TRUE(core->SaveScene(path.c_str())) << SceneFileError();
     const std::string bytes = Bytes();
     SceneContents contents = ContentsOf(bytes);
-    const auto stored = std::ranges::find(contents.objects, rig.ClassID(), [](const StoredObject& object) {
-        return object.type.id;
-    });
+    const auto stored = std::ranges::find(contents.objects, rig.ClassID(),
+                                          [](const StoredObject& object) { return object.type.id; });
     std::vector<std::uint8_t> data(stored->data.begin(), stored->data.end());
     const std::vector<std::uint8_t> today = {0x01, 0x06, 192, 0, 0, 0}, former = {0x01, 0x06, 64, 0, 0, 0};
     const auto chunk = std::ranges::search(data, today).begin();

@@ -122,7 +122,8 @@ TEST_F(SavedRigs, FollowTheirFootstepsAsBefore) {
         rig->sources.mixer->trackgroups[0]->tracks[0]->AppendClip(clip.c_str(), 0, 0);
         INode* thigh = rig->GetNode(part::LeftLeg, 0);
         core->SetTime(0);
-        rig->SetKavelRotation(Quat(-0.22f, -0.14f, -0.23f, 0.94f) * rig->GetKavelRotation(0, thigh, 0), 0, thigh, 1);
+        rig->SetKavelRotation(Quat(-0.22f, -0.14f, -0.23f, 0.94f) * rig->GetKavelRotation(0, thigh, 0), 0,
+                              thigh, 1);
         const int keyed = TicksPerSecond / 2, posed = keyed + 2 * GetTicksPerFrame();
         rig->SetKavelRotation(rig->GetKavelRotation(keyed, rig->GetNode(part::Spine, 0), 0), keyed,
                               rig->GetNode(part::Spine, 0), 1);

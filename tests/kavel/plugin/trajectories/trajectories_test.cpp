@@ -1,7 +1,7 @@
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/node_tables.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/trajectories/trajectory.h"
 
 #include <functional>
@@ -124,7 +124,10 @@ TEST_F(Trajectories, FollowEveryEditUndoAndRedo) {
              hand->Move(47 * FRAME, Matrix3(), {3, 2, 5});
          }},
         {"a cart takes it along", [&] { cart->Attach(rig.GetNode(part::Horizontal, 0), true); }},
-        {"and moves", [&] { cart->SetWorldMatrix(0, TranslationMatrix({50, 0, 0})); }},
+        {"and moves",
+         [&] {
+             cart->SetWorldMatrix(0, TranslationMatrix({50, 0, 0}));
+         }},
         {"a layer leans",
          [&] {
              rig.CreateLayer(1, "Lean");

@@ -1,4 +1,5 @@
-// What tests of drags have in common: the nodes that are dragged, as the user does it, and where they are then.
+// What tests of drags have in common: the nodes that are dragged, as the user does it, and where they are
+// then.
 #pragma once
 
 #include <numbers>

@@ -45,7 +45,8 @@ class FollowedNodes : public RigTest {
         const std::string path = testing::TempDir() + "held_hand.kav";
         ASSERT_TRUE(loads.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
         // With ZeroFootHeight the feet would come down to the ground.
-        ASSERT_TRUE(LoadMotionFile(loads, path.c_str(), {.options = {.ZeroFootHeight = 0}, .promptMode = ReportNothing}));
+        ASSERT_TRUE(LoadMotionFile(loads, path.c_str(),
+                                   {.options = {.ZeroFootHeight = 0}, .promptMode = ReportNothing}));
     }
 
     static void SwitchAnchor(KavMaster& anchored) {
@@ -77,7 +78,8 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
     const auto expectSame = [&](const std::vector<Matrix3>& expected, const std::string& what) {
         constexpr float NEARLY = 0.02f;
         const std::vector<Matrix3> now = poses();
-        for (size_t i = 0; i < now.size(); ++i) EXPECT_TRUE(now[i].Equals(expected[i], NEARLY)) << what << " " << i;
+        for (size_t i = 0; i < now.size(); ++i)
+            EXPECT_TRUE(now[i].Equals(expected[i], NEARLY)) << what << " " << i;
     };
 
     struct Edit {
@@ -93,15 +95,21 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
         {"it is free again", false, [&] { SwitchAnchor(carrier); }},
         {"what it holds is seen as a figure", false, [&] { EnterFigureMode(carrier); }},
         {"the figure grows", false, [&] { carrier.SetHeight(150, 1); }},
-        {"saved with a figure", true, [&] { EXPECT_TRUE(core->SaveScene((testing::TempDir() + "held_hand.scene").c_str())); }},
+        {"saved with a figure", true,
+         [&] { EXPECT_TRUE(core->SaveScene((testing::TempDir() + "held_hand.scene").c_str())); }},
         {"the figure moves again", false, [&] { ExitFigureMode(carrier, true); }},
         {"extra tracks", false, [&] { rig.CreatePosSubAnims(place.get(), true); }},
         {"what it holds has some too", false, [&] { carrier.CreatePosSubAnims(place.get(), true); }},
         {"what it holds loads its own motion", true, [&] { LoadItsMotion(carrier); }},
-        {"it goes elsewhere", false, [&] { MoveWholeRig(rig, {9, -7, 0}), TellRigChanged(rig, RigChange::Motion); }},
-        {"what it holds is on a cart", true, [&] { cart->Attach(carrier.GetNode(part::Horizontal, 0), true); }},
+        {"it goes elsewhere", false,
+         [&] {
+             MoveWholeRig(rig, {9, -7, 0}), TellRigChanged(rig, RigChange::Motion);
+         }},
+        {"what it holds is on a cart", true,
+         [&] { cart->Attach(carrier.GetNode(part::Horizontal, 0), true); }},
         {"it loads one", true, [&] { LoadItsMotion(rig); }},
-        {"the hand that it holds holds on to a third rig", false, [&] {
+        {"the hand that it holds holds on to a third rig", false,
+         [&] {
              core->Select(carrier.GetNode(part::LeftArm, 3));
              carrier.SetOsObject(third.GetNode(part::Head, 0));
              for (int t : {0, 4800}) carrier.SetPlantedKey(t, carrier.GetNode(part::LeftArm, 3));
@@ -126,7 +134,10 @@ TEST_F(FollowedNodes, AreHeldWhereTheyMoveInTheHandOfARig) {
     core->SetTime(LINKED);
     const std::pair<const char*, std::function<void()>> edits[] = {
         {"linked to it", [&] { carrier.GetNode(part::LeftArm, 3)->Attach(staff, true); }},
-        {"moved there", [&] { staff->Move(LINKED, Matrix3(), {4, -3, 5}); }},
+        {"moved there",
+         [&] {
+             staff->Move(LINKED, Matrix3(), {4, -3, 5});
+         }},
     };
     for (const auto& [what, edit] : edits) {
         edit();
@@ -221,7 +232,8 @@ TEST_F(FollowedNodes, AreHeldInACircleWhenTheirSceneIsOpened) {
     EXPECT_TRUE(core->FindNode(name.c_str())->WorldMatrix(0).Equals(before, 0.02f));
 }
 
-// A rig that stands at the start of its own motion asks whom it holds for that time, also when that one is asking it.
+// A rig that stands at the start of its own motion asks whom it holds for that time, also when that one is
+// asking it.
 TEST_F(FollowedNodes, AreCarriedWhoeverAsksThemForOtherTimes) {
     INode* cart = AddBox("Cart", {0, 0, 0});
     cart->Attach(carrier.GetNode(part::Horizontal, 0), true);

@@ -108,18 +108,16 @@ TEST_F(HeldLimbDrags, AThighThatIsTurnedAtAPlantedKeyMovesNoStep) {
         turned.NoScale();
         rig->SetKavelRotation(Quat(turned) * Turn({0, degrees, 0}), planted, thigh, 1);
         for (size_t i = 0; i < places.size(); ++i)
-            ExpectNear(foot->WorldMatrix(planted + int(i) * FRAME).Translation(), places[i], std::to_string(i));
+            ExpectNear(foot->WorldMatrix(planted + int(i) * FRAME).Translation(), places[i],
+                       std::to_string(i));
     }
 }
 
 // Elbows and knees, too, and ankles above a horse link, however the body went.
 TEST_F(HeldLimbDrags, HeldLimbsBendAsBeforeWhenTheBodyIsBack) {
-    const DraggedLink joints[] = {{part::LeftArm, 2, "left elbow"},
-                                  {part::RightArm, 2, "right elbow"},
-                                  {part::LeftLeg, 1, "left knee"},
-                                  {part::RightLeg, 1, "right knee"},
-                                  {part::LeftLeg, 2, "left ankle"},
-                                  {part::RightLeg, 2, "right ankle"}};
+    const DraggedLink joints[] = {{part::LeftArm, 2, "left elbow"}, {part::RightArm, 2, "right elbow"},
+                                  {part::LeftLeg, 1, "left knee"},  {part::RightLeg, 1, "right knee"},
+                                  {part::LeftLeg, 2, "left ankle"}, {part::RightLeg, 2, "right ankle"}};
     for (int legLinks : {3, 4}) {
         rig = &MakeRig({.legLinks = legLinks}, {0, 0, 80});
         HoldAllEnds();
@@ -131,7 +129,8 @@ TEST_F(HeldLimbDrags, HeldLimbsBendAsBeforeWhenTheBodyIsBack) {
                                   Point3(9, 20, -90), Point3(-9, -20, 90)})
             ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, way));
         for (size_t i = 0; i < places.size(); ++i)
-            ExpectNear(At(joints[i]), places[i], joints[i].name + std::string(" of ") + std::to_string(legLinks));
+            ExpectNear(At(joints[i]), places[i],
+                       joints[i].name + std::string(" of ") + std::to_string(legLinks));
         SetAnimating(0);
     }
 }
@@ -179,10 +178,10 @@ TEST_F(HeldLimbDrags, HeldHandsAndFeetStayWhateverMovesTheBody) {
     HoldAllEnds();
     core->SetAxisLimit(Interface::AXIS_YZ);
     const DraggedLink MOVED[] = {{part::Horizontal, 0, "body"},
-                          {part::Spine, 1, "spine"},
-                          {part::Pelvis, 0, "pelvis"},
-                          {part::LeftArm, 0, "clavicle"},
-                          {part::Head, 0, "head"}};
+                                 {part::Spine, 1, "spine"},
+                                 {part::Pelvis, 0, "pelvis"},
+                                 {part::LeftArm, 0, "clavicle"},
+                                 {part::Head, 0, "head"}};
     for (int frame : {0, 10, 20}) {
         for (int animating : {0, 1}) {
             SetAnimating(animating);
@@ -226,7 +225,8 @@ TEST_F(HeldLimbDrags, HandsAndFeetStayOnTheirObjectsWhenALayerMovesTheBody) {
     const auto expectStay = [&](const std::string& what) {
         for (const DraggedLink& end : {ENDS[0], ENDS[3]}) {
             const Point3 place = At(end);
-            for (const DraggedLink& moved : {BODY, DraggedLink{part::Spine, 1, "spine"}, DraggedLink{part::Pelvis, 0, "pelvis"}}) {
+            for (const DraggedLink& moved :
+                 {BODY, DraggedLink{part::Spine, 1, "spine"}, DraggedLink{part::Pelvis, 0, "pelvis"}}) {
                 ASSERT_TRUE(Drag(moved, Interface::TOOL_ROTATE, {4, 3, 6}));
                 ExpectNear(At(end), place, std::string(end.name) + ", turned " + moved.name + what);
             }
@@ -254,18 +254,18 @@ TEST_F(HeldLimbDrags, HeldHandsAndFeetStayWhereTheyWerePosedWithoutAKey) {
     core->SetTool(Interface::TOOL_ROTATE);
     core->SetRefSystem(Interface::REF_WORLD);
     const DraggedLink POSED[] = {{part::LeftArm, 1, "upper arm"},
-                          {part::RightArm, 3, "hand"},
-                          {part::LeftLeg, 0, "thigh"},
-                          {part::RightLeg, 2, "foot"}};
+                                 {part::RightArm, 3, "hand"},
+                                 {part::LeftLeg, 0, "thigh"},
+                                 {part::RightLeg, 2, "foot"}};
     for (const DraggedLink& link : POSED) ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, {4, -6, 5}));
     ASSERT_TRUE(Drag(ENDS[3], Interface::TOOL_MOVE, {1, 2, 1}));
     const DraggedLink TURNED[] = {{part::LeftFingers, 0, "thumb"},
-                           {part::LeftToes, 0, "left toe"},
-                           {part::RightToes, 1, "right toe"},
-                           {part::LeftArm, 2, "forearm"},
-                           {part::Spine, 0, "spine"},
-                           {part::Pelvis, 0, "pelvis"},
-                           BODY};
+                                  {part::LeftToes, 0, "left toe"},
+                                  {part::RightToes, 1, "right toe"},
+                                  {part::LeftArm, 2, "forearm"},
+                                  {part::Spine, 0, "spine"},
+                                  {part::Pelvis, 0, "pelvis"},
+                                  BODY};
     for (const DraggedLink& turned : TURNED) {
         Matrix3 places[4];
         for (int i = 0; i < 4; ++i) places[i] = Place(ENDS[i]);

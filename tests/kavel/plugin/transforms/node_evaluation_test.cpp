@@ -26,7 +26,8 @@ void ExpectNear(const Point3& a, const Point3& b, const std::string& what = "") 
 }
 
 void ExpectNear(const Matrix3& a, const Matrix3& b, const std::string& what = "") {
-    for (int row = 0; row < 4; ++row) ExpectNear(a.Row(row), b.Row(row), what + " row " + std::to_string(row));
+    for (int row = 0; row < 4; ++row)
+        ExpectNear(a.Row(row), b.Row(row), what + " row " + std::to_string(row));
 }
 
 class NodeEvaluation : public RigTest {
@@ -63,18 +64,21 @@ TEST_F(NodeEvaluation, ABodyHangsTogetherAndStandsOnItsFeet) {
     KavMaster& rig = MakeRig({.height = 180}, {30, -20, 100});
     for (int side : {0, 1}) {
         for (int link : {0, 1}) {
-            ExpectNear(EndOf(rig, part::LeftLeg + side, link), PlaceOf(rig.GetNode(part::LeftLeg + side, link + 1)),
+            ExpectNear(EndOf(rig, part::LeftLeg + side, link),
+                       PlaceOf(rig.GetNode(part::LeftLeg + side, link + 1)),
                        "leg link " + std::to_string(link));
         }
         for (int link : {0, 1, 2}) {
-            ExpectNear(EndOf(rig, part::LeftArm + side, link), PlaceOf(rig.GetNode(part::LeftArm + side, link + 1)),
+            ExpectNear(EndOf(rig, part::LeftArm + side, link),
+                       PlaceOf(rig.GetNode(part::LeftArm + side, link + 1)),
                        "arm link " + std::to_string(link));
         }
     }
     const Point3 centre = PlaceOf(rig.GetNode(part::Horizontal, 0));
     EXPECT_NEAR(centre.x, 30, NEARLY);
     EXPECT_NEAR(centre.y, -20, NEARLY);
-    const Point3 left = PlaceOf(rig.GetNode(part::LeftLeg, 2)), right = PlaceOf(rig.GetNode(part::RightLeg, 2));
+    const Point3 left = PlaceOf(rig.GetNode(part::LeftLeg, 2)),
+                 right = PlaceOf(rig.GetNode(part::RightLeg, 2));
     EXPECT_NEAR(left.z, right.z, NEARLY);
     EXPECT_GT(PlaceOf(rig.GetNode(part::Head, 0)).z - left.z, 0.7f * 180);
 }
@@ -254,7 +258,8 @@ TEST_F(NodeEvaluation, AHeldHandFollowsItsIKObject) {
     }
     for (int t : {0, 800, 1600}) {
         const Point3 way = object->WorldMatrix(t).Translation() - Point3(3, 4, 100);
-        ExpectNear(Place(rig, part::LeftArm, 3, t).Translation(), hand.Translation() + way, std::to_string(t));
+        ExpectNear(Place(rig, part::LeftArm, 3, t).Translation(), hand.Translation() + way,
+                   std::to_string(t));
     }
 
     // An empty mix shows how the rig's own motion begins.
@@ -326,7 +331,8 @@ TEST_F(NodeEvaluation, AFootStaysOnItsObjectWhateverSolvesItsKeysAgain) {
         }
         const auto expectHeld = [&](const std::string& what) {
             rig.evaluation.evalValid = 0;
-            for (int i = 0; i < 3; ++i) ExpectNear(foot->WorldMatrix(times[i]), held[i], what + std::to_string(i));
+            for (int i = 0; i < 3; ++i)
+                ExpectNear(foot->WorldMatrix(times[i]), held[i], what + std::to_string(i));
         };
         expectHeld("keyed ");
         if (isWalking) ExpectNear(foot->WorldMatrix(laterStep), onGround, "later the foot is on the ground");
@@ -364,7 +370,8 @@ TEST_F(NodeEvaluation, TheHeadTurnsToItsTarget) {
     }
     const Quat wanted = QFromAngAxis(0.5f, Point3(0, 0, 1));
     rig.SetKavelRotation(wanted, 0, rig.GetNode(part::Head, 0), 1);
-    EXPECT_NEAR(std::abs(rig.GetKavelRotation(0, rig.GetNode(part::Head, 0), 0) % wanted), 1, 1e-4) << "by hand";
+    EXPECT_NEAR(std::abs(rig.GetKavelRotation(0, rig.GetNode(part::Head, 0), 0) % wanted), 1, 1e-4)
+        << "by hand";
 }
 
 TEST_F(NodeEvaluation, InPlaceModeTakesOutTheTravel) {

@@ -1,11 +1,11 @@
 // Scripts and other plug-ins put the nodes of a rig where they want them.
+#include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_switches.h"
-#include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/part_moves.h"
 #include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"
@@ -125,7 +125,8 @@ TEST_F(NodeTransforms, FollowTheHostsOwnCommands) {
         ExpectAt(node, 5 * FRAME, wanted.Translation(), "still there");
     }
     for (const auto& [part, joint] : {std::pair(part::RightArm, 2), std::pair(part::LeftLeg, 1)}) {
-        const Point3 root = Place(part, joint - 1, 0).Translation(), former = Place(part, joint, 0).Translation();
+        const Point3 root = Place(part, joint - 1, 0).Translation(),
+                     former = Place(part, joint, 0).Translation();
         const Point3 wanted = root + TransformVector(former - root, Matrix3(Turn(0.3f, 0.2f, 0.1f)));
         Node(part, joint)->Move(0, Matrix3(), wanted - former);
         ExpectAt(Node(part, joint), 0, wanted, "an elbow or knee");
@@ -189,7 +190,8 @@ TEST_F(NodeTransforms, OfABatchAreReplayedInTheOrderOfTheirTimes) {
         }
         INode *hand = Node(part::RightArm, 3), *spine = Node(part::Spine, 1), *body = Node(part::Horizontal),
               *prop = Node(part::Prop1);
-        const Matrix3 start = hand->WorldMatrix(0), standing = body->WorldMatrix(0), carried = prop->WorldMatrix(0);
+        const Matrix3 start = hand->WorldMatrix(0), standing = body->WorldMatrix(0),
+                      carried = prop->WorldMatrix(0);
         const Quat upright(spine->WorldMatrix(0));
         rig->BeginSetValues();
         for (int frame : {20, 10, 0}) {
@@ -201,7 +203,8 @@ TEST_F(NodeTransforms, OfABatchAreReplayedInTheOrderOfTheirTimes) {
             rig->SetPartTransform(frame * FRAME, bent, part::Spine, 1);
             world = Matrix3(Quat(standing) * Turn(0, 0, 0.3f));
             world.SetTranslation(standing.Translation() + travel);
-            for (int track : {part::Horizontal, part::Turn}) rig->SetPartTransform(frame * FRAME, world, track, 0);
+            for (int track : {part::Horizontal, part::Turn})
+                rig->SetPartTransform(frame * FRAME, world, track, 0);
             rig->SetPartTransform(frame * FRAME, carried, part::Prop1, 0);
         }
         EXPECT_EQ(Keys(part::Spine), 0) << "nothing happens before the end";

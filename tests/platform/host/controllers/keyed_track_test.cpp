@@ -39,7 +39,8 @@ class Track {
     }
     Keys All() const {
         Keys keys;
-        for (int i = 0; i < control->NumKeys(); ++i) keys.emplace_back(control->GetKeyTime(i), At(control->GetKeyTime(i)));
+        for (int i = 0; i < control->NumKeys(); ++i)
+            keys.emplace_back(control->GetKeyTime(i), At(control->GetKeyTime(i)));
         return keys;
     }
     void Select(std::vector<int> indices) {
@@ -109,11 +110,13 @@ TEST_F(KeyedTracks, RotationsAndScales) {
     };
     {
         AnimateScope on(true);
-        Quat from = QFromAngAxis(10 * DEGREE, Point3(0, 0, 1)), to = -QFromAngAxis(50 * DEGREE, Point3(0, 0, 1));
+        Quat from = QFromAngAxis(10 * DEGREE, Point3(0, 0, 1)),
+             to = -QFromAngAxis(50 * DEGREE, Point3(0, 0, 1));
         rotation->SetValue(0, &from);
         rotation->SetValue(100, &to);
     }
-    EXPECT_NEAR(std::abs(rotationAt(50) % QFromAngAxis(30 * DEGREE, Point3(0, 0, 1))), 1, 1e-6) << "the short way";
+    EXPECT_NEAR(std::abs(rotationAt(50) % QFromAngAxis(30 * DEGREE, Point3(0, 0, 1))), 1, 1e-6)
+        << "the short way";
 
     // A relative turn acts in the node's own axes, before the old value.
     Quat old = rotationAt(50);
@@ -128,7 +131,8 @@ TEST_F(KeyedTracks, RotationsAndScales) {
     EXPECT_TRUE(place.Equals(expected, 1e-5f));
 
     // Doubling along x after a quarter turn of the axes doubles what is y to the track.
-    ScaleValue first(Point3(1, 3, 1)), second(Point3(2, 1, 1), QFromAngAxis(90 * DEGREE, Point3(0, 0, 1))), result;
+    ScaleValue first(Point3(1, 3, 1)), second(Point3(2, 1, 1), QFromAngAxis(90 * DEGREE, Point3(0, 0, 1))),
+        result;
     scale->SetValue(0, &first);
     scale->SetValue(0, &second, 1, METHOD_RELATIVE);
     scale->GetValue(0, &result, valid, METHOD_ABSOLUTE);
@@ -173,8 +177,11 @@ TEST_F(KeyedTracks, FindingAndSelecting) {
         unsigned flags;
         int expected;
     };
-    for (Case c : {Case{20, KEY_TIME_AFTER, 30}, {20, KEY_TIME_BEFORE, 10}, {25, KEY_TIME_BEFORE, 20},
-                   {30, KEY_TIME_AFTER, 10}, {10, KEY_TIME_BEFORE, 30}}) {
+    for (Case c : {Case{20, KEY_TIME_AFTER, 30},
+                   {20, KEY_TIME_BEFORE, 10},
+                   {25, KEY_TIME_BEFORE, 20},
+                   {30, KEY_TIME_AFTER, 10},
+                   {10, KEY_TIME_BEFORE, 30}}) {
         EXPECT_EQ(track->NextKeyTime(c.from, c.flags, t), 1);
         EXPECT_EQ(t, c.expected) << c.from << " " << c.flags;
     }
@@ -217,25 +224,35 @@ TEST_F(KeyedTracks, KeysMoveInTime) {
         Keys expected;
     };
     const std::vector<Case> cases = {
-        {"selected keys", [&](Track& t) { t->MapKeys(&five, KEYS_SELECTED); }, {{0, 0}, {15, 1}, {20, 2}, {30, 3}}},
+        {"selected keys",
+         [&](Track& t) { t->MapKeys(&five, KEYS_SELECTED); },
+         {{0, 0}, {15, 1}, {20, 2}, {30, 3}}},
         {"all keys", [&](Track& t) { t->MapKeys(&five, KEYS_ALL); }, {{5, 0}, {15, 1}, {25, 2}, {35, 3}}},
-        {"others slide", [&](Track& t) { t->MapKeys(&five, KEYS_SELECTED | KEYS_SLIDE_OTHERS); },
+        {"others slide",
+         [&](Track& t) { t->MapKeys(&five, KEYS_SELECTED | KEYS_SLIDE_OTHERS); },
          {{0, 0}, {15, 1}, {25, 2}, {35, 3}}},
         {"others slide, from the end",
          [&](Track& t) { t->MapKeys(&five, KEYS_SELECTED | KEYS_SLIDE_OTHERS | KEYS_LAST_TO_FIRST); },
          {{5, 0}, {15, 1}, {20, 2}, {30, 3}}},
         {"onto another key", [&](Track& t) { t->MapKeys(&ten, KEYS_SELECTED); }, {{0, 0}, {20, 1}, {30, 3}}},
-        {"a copying drag", [&](Track& t) { t->CloneSelectedKeys(false), t->MapKeys(&five, KEYS_SELECTED); },
+        {"a copying drag",
+         [&](Track& t) { t->CloneSelectedKeys(false), t->MapKeys(&five, KEYS_SELECTED); },
          {{0, 0}, {10, 1}, {15, 1}, {20, 2}, {30, 3}}},
-        {"time deleted", [&](Track& t) { t->DeleteTime(Interval(10, 20), TIME_WITH_START); },
+        {"time deleted",
+         [&](Track& t) { t->DeleteTime(Interval(10, 20), TIME_WITH_START); },
          {{0, 0}, {10, 2}, {20, 3}}},
-        {"time emptied", [&](Track& t) { t->DeleteTime(Interval(10, 20), TIME_WITH_START | TIME_WITH_END | TIME_KEEP_GAP); },
+        {"time emptied",
+         [&](Track& t) { t->DeleteTime(Interval(10, 20), TIME_WITH_START | TIME_WITH_END | TIME_KEEP_GAP); },
          {{0, 0}, {30, 3}}},
-        {"time scaled", [&](Track& t) { t->ScaleTime(Interval(10, 20), 2); }, {{0, 0}, {10, 1}, {30, 2}, {40, 3}}},
+        {"time scaled",
+         [&](Track& t) { t->ScaleTime(Interval(10, 20), 2); },
+         {{0, 0}, {10, 1}, {30, 2}, {40, 3}}},
         {"time inserted", [&](Track& t) { t->InsertTime(20, 7); }, {{0, 0}, {10, 1}, {27, 2}, {37, 3}}},
-        {"rescaled", [&](Track& t) { t->RescaleTime(Interval(0, 30), Interval(100, 160)); },
+        {"rescaled",
+         [&](Track& t) { t->RescaleTime(Interval(0, 30), Interval(100, 160)); },
          {{100, 0}, {120, 1}, {140, 2}, {160, 3}}},
-        {"rescaled from nothing", [&](Track& t) { t->RescaleTime(Interval(5, 5), Interval(100, 160)); }, start},
+        {"rescaled from nothing", [&](Track& t) { t->RescaleTime(Interval(5, 5), Interval(100, 160)); },
+         start},
     };
     for (const Case& c : cases) {
         Track track(start);
@@ -269,7 +286,8 @@ TEST_F(KeyedTracks, RowsAreHitWhereTheirKeysLie) {
     const RECT row{0, 20, 500, 34};
     auto hit = [&](int x, int y, unsigned flags) {
         TrackHitTab hits;
-        track->HitTrack(hits, RECT{x - 60, y - 4, x + 60, y + 4}, row, 0.5f, 10, flags);  // keys at -10, 40, 90
+        track->HitTrack(hits, RECT{x - 60, y - 4, x + 60, y + 4}, row, 0.5f, 10,
+                        flags);  // keys at -10, 40, 90
         std::vector<int> found;
         for (const TrackHit& h : hits) found.push_back(h.index);
         return found;

@@ -14,7 +14,9 @@ namespace {
 
 class Lists : public testing::Test {
   protected:
-    Lists() : control(CreatePositionList()), list(static_cast<IListControl*>(control->GetInterface(IListControl::INTERFACE_ID))) {}
+    Lists()
+        : control(CreatePositionList()),
+          list(static_cast<IListControl*>(control->GetInterface(IListControl::INTERFACE_ID))) {}
     ~Lists() override { theHold.ClearUndo(); }
 
     Control* Append(float x) {

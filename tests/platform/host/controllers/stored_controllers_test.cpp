@@ -53,7 +53,8 @@ TEST(StoredControllers, MoveTheNodeAsBefore) {
     ASSERT_EQ(copies.Count(), 1);
     std::string copyName = copies[0]->Name();
 
-    auto path = std::filesystem::temp_directory_path() / ("controllers_" + std::to_string(getpid()) + ".scene");
+    auto path =
+        std::filesystem::temp_directory_path() / ("controllers_" + std::to_string(getpid()) + ".scene");
     ASSERT_TRUE(core->SaveScene(path.c_str()));
     core->ResetScene();
     ASSERT_TRUE(core->OpenScene(path.c_str()));
@@ -65,7 +66,8 @@ TEST(StoredControllers, MoveTheNodeAsBefore) {
             EXPECT_TRUE(loaded->WorldMatrix(times[i]).Equals(places[i], 1e-4f)) << name << " at " << times[i];
         }
         Control* loadedList = loaded->Controller()->PositionPart();
-        EXPECT_EQ(static_cast<IListControl*>(loadedList->GetInterface(IListControl::INTERFACE_ID))->Active(), 1);
+        EXPECT_EQ(static_cast<IListControl*>(loadedList->GetInterface(IListControl::INTERFACE_ID))->Active(),
+                  1);
     }
     core->ResetScene();
 }

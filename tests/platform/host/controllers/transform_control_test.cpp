@@ -19,7 +19,9 @@ Matrix3 World(Control* control, const Matrix3& parent, int t = 0) {
     return world;
 }
 
-void Edit(Control* control, PartTransformRecord edit, int t = 0) { control->SetValue(t, &edit, 1, METHOD_RELATIVE); }
+void Edit(Control* control, PartTransformRecord edit, int t = 0) {
+    control->SetValue(t, &edit, 1, METHOD_RELATIVE);
+}
 
 void Set(Control* control, const Matrix3& parent, const Matrix3& world, int t = 0) {
     PartTransformRecord edit;

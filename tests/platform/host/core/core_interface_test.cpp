@@ -17,11 +17,13 @@ TEST_F(CoreInterface, NamesMatchPatternsWithStars) {
         const char *name, *pattern;
         bool ignoreCase, matches;
     };
-    for (const Case& c : {Case{"Left Hand", "Left*", false, true}, Case{"Left Hand", "left*", false, false},
-                          Case{"Left Hand", "left*", true, true}, Case{"aXbXc", "*X", false, false},
-                          Case{"aXbX", "*X", false, true}, Case{"", "*", false, true}, Case{"a", "", false, false},
-                          Case{"abcabd", "a*abd*", false, true}, Case{"a?", "a?", false, true}}) {
-        EXPECT_EQ(core->NameMatches(c.name, c.pattern, c.ignoreCase), c.matches) << c.name << " " << c.pattern;
+    for (const Case& c :
+         {Case{"Left Hand", "Left*", false, true}, Case{"Left Hand", "left*", false, false},
+          Case{"Left Hand", "left*", true, true}, Case{"aXbXc", "*X", false, false},
+          Case{"aXbX", "*X", false, true}, Case{"", "*", false, true}, Case{"a", "", false, false},
+          Case{"abcabd", "a*abd*", false, true}, Case{"a?", "a?", false, true}}) {
+        EXPECT_EQ(core->NameMatches(c.name, c.pattern, c.ignoreCase), c.matches)
+            << c.name << " " << c.pattern;
     }
 }
 
@@ -115,8 +117,8 @@ constexpr int ODD_ID = -25413;
 class Table : public ActionTable {
   public:
     Table(HMODULE library, const std::vector<ActionDescription>& actions)
-        : ActionTable(TABLE, 0x2222, "Test", LoadAccelerators(library, 9), int(actions.size()), actions.data(),
-                      library) {}
+        : ActionTable(TABLE, 0x2222, "Test", LoadAccelerators(library, 9), int(actions.size()),
+                      actions.data(), library) {}
     bool IsEnabled(int id) override { return id != 3; }
 };
 
@@ -146,7 +148,8 @@ struct Runner : ActionCallback {
 }  // namespace
 
 TEST_F(CoreInterface, ActionsRunThroughTheNewestCallbackAlsoFromTheirKeys) {
-    HMODULE library = LibraryOf("text 50 \"Walks\"\ntext 51 \"Walk\"\nkeys 9\n  ctrl+w 5\ndialog 8 \"\" 90x90\n");
+    HMODULE library =
+        LibraryOf("text 50 \"Walks\"\ntext 51 \"Walk\"\nkeys 9\n  ctrl+w 5\ndialog 8 \"\" 90x90\n");
     Table table(library, {{ODD_ID, 50, 51, 0}, {2, 0, 0, 0}, {3, 0, 0, 0}, {5, 0, 0, 0}});
     TableOwner owner(&table);
     Runner older, newer;
@@ -177,7 +180,8 @@ TEST_F(CoreInterface, ActionsRunThroughTheNewestCallbackAlsoFromTheirKeys) {
     EXPECT_EQ(older.ran, std::vector<int>{5});
 
     // A modeless dialog keeps its keys until the host is told about it.
-    HWND dialog = CreateDialogParam(library, 8, core->MainWindow(), [](HWND, unsigned, WPARAM, LPARAM) -> LRESULT { return 0; }, 0);
+    HWND dialog = CreateDialogParam(
+        library, 8, core->MainWindow(), [](HWND, unsigned, WPARAM, LPARAM) -> LRESULT { return 0; }, 0);
     SetFocus(dialog);
     press();
     EXPECT_EQ(older.ran.size(), 1u);

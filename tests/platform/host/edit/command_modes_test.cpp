@@ -92,8 +92,9 @@ TEST_F(CommandModes, CyclesOfTheMouseEndWithTheirLastPointOrWithAZero) {
         bool leaves;
         const char* expected;
     };
-    for (const Case& c : {Case{2, 1, false, "6 1.0 2 1.1 4 6 8 "}, Case{100000, 1, false, "6 1.0 2 1.1 2 0 4 "},
-                          Case{2, 0, false, "6 1.0 4 6 8 "}, Case{2, 1, true, "6 1.0 -m 9>1 "}}) {
+    for (const Case& c :
+         {Case{2, 1, false, "6 1.0 2 1.1 4 6 8 "}, Case{100000, 1, false, "6 1.0 2 1.1 2 0 4 "},
+          Case{2, 0, false, "6 1.0 4 6 8 "}, Case{2, 1, true, "6 1.0 -m 9>1 "}}) {
         Probe mode("m", c.points);
         mode.answer = c.answer;
         mode.leaves = c.leaves;

@@ -44,7 +44,9 @@ class Listener : public ReferenceMaker {
     ReferenceTarget* target = nullptr;
 };
 
-void Hear(void*, NotifyRecord* record) { heard += std::to_string(record->code) + " "; }
+void Hear(void*, NotifyRecord* record) {
+    heard += std::to_string(record->code) + " ";
+}
 
 }  // namespace
 
@@ -60,7 +62,8 @@ class Selection : public SceneTest {
 
     std::string Selected() {
         std::string names;
-        for (int i = 0; i < core->SelectedCount(); ++i) names += std::string(core->SelectedNode(i)->Name()) + " ";
+        for (int i = 0; i < core->SelectedCount(); ++i)
+            names += std::string(core->SelectedNode(i)->Name()) + " ";
         return names;
     }
 };

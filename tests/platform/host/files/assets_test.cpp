@@ -66,10 +66,9 @@ TEST(Folders, SplitFilenameTakesBothSeparators) {
     struct Case {
         const char *path, *folder, *name, *extension;
     };
-    for (const Case& c : {Case{"C:\\clips/walk.run.kav", "C:/clips", "walk.run", ".kav"},
-                          Case{"walk", "", "walk", ""},
-                          Case{"a.b/walk", "a.b", "walk", ""},
-                          Case{"/walk.", "", "walk", "."}}) {
+    for (const Case& c :
+         {Case{"C:\\clips/walk.run.kav", "C:/clips", "walk.run", ".kav"}, Case{"walk", "", "walk", ""},
+          Case{"a.b/walk", "a.b", "walk", ""}, Case{"/walk.", "", "walk", "."}}) {
         std::string folder, name, extension;
         SplitFilename(c.path, &folder, &name, &extension);
         EXPECT_EQ(folder, c.folder) << c.path;

@@ -33,8 +33,8 @@ namespace {
 // What happens during a load, in its order.
 std::vector<std::string> steps;
 
-// A rig in small: the system watches its node and holds a parameter block; the node's controller refers to the
-// system and has a list for extra tracks.
+// A rig in small: the system watches its node and holds a parameter block; the node's controller refers to
+// the system and has a list for extra tracks.
 class System : public ReferenceTarget {
   public:
     System();
@@ -88,7 +88,8 @@ class RigControl : public Control {
         steps.push_back("load control");
         int id = -1;
         std::string text;
-        if (load->NextChunk() != IO_OK || load->Read(id) != IO_OK || load->ReadText(text) != IO_OK) return IO_ERROR;
+        if (load->NextChunk() != IO_OK || load->Read(id) != IO_OK || load->ReadText(text) != IO_OK)
+            return IO_ERROR;
         if (id >= 0) load->PatchNode(id, &partner);
         clip = IAssetManager::Get().AssetById(text.c_str());
         load->LeaveChunk();
@@ -106,7 +107,8 @@ class RigControl : public Control {
     struct Repair : PostLoadCallback {
         explicit Repair(RigControl* control) : control(control) {}
         void proc(ILoad*) override {
-            steps.push_back(control->system && !SceneIsLoading() ? "post load" : "post load without a system");
+            steps.push_back(control->system && !SceneIsLoading() ? "post load"
+                                                                 : "post load without a system");
             delete this;
         }
         RigControl* control;
@@ -158,11 +160,11 @@ Desc<RigControl> controlDesc("control", SUPER_CLASS_TRANSFORM, {0x5157, 2});
 Desc<Holder> holderDesc("holder", SUPER_CLASS_FLOAT, {0x5157, 3});
 
 enum { LENGTH, PICKED, NAME };
-ParamBlockDesc2 settings(4, "Settings", 0, &systemDesc, ParamBlockDesc2::AUTO_CONSTRUCT, 0,
-                         {{.id = LENGTH, .name = "length", .value = 500},
-                          {.id = PICKED, .name = "picked", .type = ParamType::NodeTable,
-                           .flags = ParamDef::VARIABLE_SIZE},
-                          {.id = NAME, .name = "name", .type = ParamType::Text}});
+ParamBlockDesc2 settings(
+    4, "Settings", 0, &systemDesc, ParamBlockDesc2::AUTO_CONSTRUCT, 0,
+    {{.id = LENGTH, .name = "length", .value = 500},
+     {.id = PICKED, .name = "picked", .type = ParamType::NodeTable, .flags = ParamDef::VARIABLE_SIZE},
+     {.id = NAME, .name = "name", .type = ParamType::Text}});
 
 System::System() {
     systemDesc.MakeAutoParamBlocks(this);
@@ -251,7 +253,8 @@ class SceneFile : public testing::Test {
     std::string Describe() {
         std::string text;
         for (INode* node : SceneTree::Nodes()) {
-            text += node->Name() + std::string("<") + (node->Parent()->IsRoot() ? "" : node->Parent()->Name()) +
+            text += node->Name() + std::string("<") +
+                    (node->Parent()->IsRoot() ? "" : node->Parent()->Name()) +
                     (node->Hidden() ? " hidden" : "");
             for (int t : {0, 700, 3200}) {
                 Point3 place = node->WorldMatrix(t).Translation();
@@ -322,9 +325,9 @@ TEST_F(SceneFile, LoadsInTheOrderThatRigsRelyOn) {
     steps.clear();
     ASSERT_TRUE(host->OpenScene(path.c_str()));
     std::erase(steps, "node reported");
-    EXPECT_EQ(steps, (std::vector<std::string>{"9", "make holder", "make system", "make control", "load holder",
-                                               "load system", "load control", "reference 0", "reference 1",
-                                               "post load", "10"}));
+    EXPECT_EQ(steps, (std::vector<std::string>{"9", "make holder", "make system", "make control",
+                                               "load holder", "load system", "load control", "reference 0",
+                                               "reference 1", "post load", "10"}));
 }
 
 TEST_F(SceneFile, MergesBesideTheSceneOrSkipsWhatItHas) {
@@ -416,8 +419,8 @@ TEST_F(SceneFile, RefusesWhatWouldExhaustTheStack) {
     EXPECT_EQ(SceneFileError(), "references form a loop");
 }
 
-// Every byte changed in turn, and the file cut at many places, with length and checksum put right: the readers
-// behind the checksum must refuse or bear it.
+// Every byte changed in turn, and the file cut at many places, with length and checksum put right: the
+// readers behind the checksum must refuse or bear it.
 TEST_F(SceneFile, BearsAnyContent) {
     MakeScene();
     ASSERT_TRUE(host->SaveScene(path.c_str()));

@@ -78,7 +78,8 @@ TEST_F(CommandPanel, TheCreateTaskLendsTheMouseToTheChosenClass) {
 }
 
 TEST_F(CommandPanel, PagesKeepTheirOrderAndTellWhetherTheyAreOpen) {
-    HMODULE library = LibraryOf("dialog 10 \"\" 200x300 page\n  button 1 \"Go\"\ndialog 11 \"\" 200x900 page\n");
+    HMODULE library =
+        LibraryOf("dialog 10 \"\" 200x300 page\n  button 1 \"Go\"\ndialog 11 \"\" 200x900 page\n");
     RollupPages* pages = core->RollupWindow();
     EXPECT_EQ(core->AddPage(library, 99, PageProcedure, "Missing"), nullptr);
     HWND first = core->AddPage(library, 10, PageProcedure, "First", 42);

@@ -19,7 +19,8 @@ enum { PAGE = 100, EDIT = 1, SPINNER, BUTTON, TOOLBAR, STATUS, SWATCH, NAME, SLI
 
 std::string heard;
 
-// Tells the messages of controls as code.high, each with the control's id. Without a name there is no button to press.
+// Tells the messages of controls as code.high, each with the control's id. Without a name there is no button
+// to press.
 LRESULT Hear(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     const char* name = nullptr;
     switch (message) {
@@ -112,8 +113,11 @@ TEST_F(Controls, ASpinnerTellsOfDragsClicksAndTypingButNotOfChangesByProgram) {
 
 TEST_F(Controls, AClickOnASpinnerChangesWhatItShowsHoweverFarADragGoes) {
     ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, SPINNER));
-    for (const auto& [kind, step, before, after] : std::initializer_list<std::tuple<int, float, double, const char*>>{
-             {SPINNER_POSITIVE_INT, 0.1f, 5, "4"}, {SPINNER_TIME, 10, 1600, "9"}, {SPINNER_FLOAT, 0.1f, 5, "4.9"}}) {
+    for (const auto& [kind, step, before, after] :
+         std::initializer_list<std::tuple<int, float, double, const char*>>{
+             {SPINNER_POSITIVE_INT, 0.1f, 5, "4"},
+             {SPINNER_TIME, 10, 1600, "9"},
+             {SPINNER_FLOAT, 0.1f, 5, "4.9"}}) {
         spinner->AttachEdit(GetDlgItem(page, EDIT), kind);
         spinner->SetStep(step);
         spinner->ShowValue(before);
@@ -138,7 +142,8 @@ TEST_F(Controls, SpinnerKindsShowTheirValuesAsTheUserReadsThem) {
         spinner->ShowValue(c.value);
         EXPECT_EQ(TextOf(EDIT), c.text);
         HostUser::TypeValue(page, SPINNER, c.text);
-        EXPECT_EQ(spinner->FloatValue(), float(std::max(c.value, c.kind == SPINNER_POSITIVE_FLOAT ? 0 : -1e30)));
+        EXPECT_EQ(spinner->FloatValue(),
+                  float(std::max(c.value, c.kind == SPINNER_POSITIVE_FLOAT ? 0 : -1e30)));
         ReleaseISpinner(spinner);
     }
 }
@@ -222,7 +227,7 @@ TEST_F(Controls, FieldsAndSwatchesTellOfTheUserAlone) {
     User::Type(page, NAME, "Zoë");
     char text[4];
     edit->GetText(text, sizeof text);
-    EXPECT_STREQ(text, "Zo");  // whole characters only
+    EXPECT_STREQ(text, "Zo");    // whole characters only
     User::Key(VK_DELETE, true);  // typed, no shortcut
     User::Key(VK_DELETE, false);
     ReleaseICustEdit(edit);

@@ -58,10 +58,12 @@ TEST_F(HostDialogs, AHookReadsTheNameFieldAndTheCheckBox) {
 TEST_F(HostDialogs, MessageBoxesRememberTheTickUntilTheNextAnswer) {
     unsigned state = 0;
     constexpr unsigned YES_NO_DEFAULT_NO = MB_YESNO | MB_DEFBUTTON2;
-    EXPECT_EQ(TavoMsgBox(nullptr, "Replace?", "Kavel", YES_NO_DEFAULT_NO, BOX_DO_NOT_SHOW_AGAIN, &state), IDNO);
+    EXPECT_EQ(TavoMsgBox(nullptr, "Replace?", "Kavel", YES_NO_DEFAULT_NO, BOX_DO_NOT_SHOW_AGAIN, &state),
+              IDNO);
     EXPECT_EQ(state & BOX_STATE_SHOW_AGAIN, BOX_STATE_SHOW_AGAIN);
     HostUser::AnswerOnce(IDYES, true);
-    EXPECT_EQ(TavoMsgBox(nullptr, "Replace?", "Kavel", YES_NO_DEFAULT_NO, BOX_DO_NOT_SHOW_AGAIN, &state), IDYES);
+    EXPECT_EQ(TavoMsgBox(nullptr, "Replace?", "Kavel", YES_NO_DEFAULT_NO, BOX_DO_NOT_SHOW_AGAIN, &state),
+              IDYES);
     EXPECT_EQ(state & BOX_STATE_SHOW_AGAIN, 0u);
 }
 

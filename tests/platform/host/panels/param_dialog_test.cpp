@@ -10,7 +10,17 @@
 namespace {
 
 enum Id { NAME, LENGTH, START, MAKES, WHERE, FOLLOWED, HIDDEN };
-enum ControlId { NAME_FIELD = 10, LENGTH_FIELD, LENGTH_SPINNER, START_FIELD, START_SPINNER, MAKES_BOX, HERE, THERE, PICK };
+enum ControlId {
+    NAME_FIELD = 10,
+    LENGTH_FIELD,
+    LENGTH_SPINNER,
+    START_FIELD,
+    START_SPINNER,
+    MAKES_BOX,
+    HERE,
+    THERE,
+    PICK
+};
 constexpr int DIALOG = 33, PROMPT = 7;
 
 constexpr const char* RESOURCES = R"(
@@ -32,21 +42,34 @@ dialog 33 "Motion" 200x120
 // As plug-ins do: what follows from a value is shown at once.
 struct Follower : PBAccessor {
     void Set(Value& value, ReferenceMaker*, int, int) override {
-        for (IParamMap2* map : OpenParamMaps()) EnableWindow(GetDlgItem(map->Window(), NAME_FIELD), value.number);
+        for (IParamMap2* map : OpenParamMaps())
+            EnableWindow(GetDlgItem(map->Window(), NAME_FIELD), value.number);
     }
 } follower;
 
 ParamBlockDesc2 description(
     1, "Motion", 0, nullptr, 0, 0,
     {{.id = NAME, .type = ParamType::Text, .text = "walk", .control = {ParamControl::EditBox, {NAME_FIELD}}},
-     {.id = LENGTH, .value = 50, .minimum = 1, .maximum = 100,
+     {.id = LENGTH,
+      .value = 50,
+      .minimum = 1,
+      .maximum = 100,
       .control = {ParamControl::Spinner, {LENGTH_FIELD, LENGTH_SPINNER}, ParamControl::SPIN_INT}},
-     {.id = START, .type = ParamType::Time, .value = 1600,
+     {.id = START,
+      .type = ParamType::Time,
+      .value = 1600,
       .control = {ParamControl::Spinner, {START_FIELD, START_SPINNER}, ParamControl::SPIN_TIME}},
-     {.id = MAKES, .type = ParamType::OnOff, .value = 1, .accessor = &follower,
+     {.id = MAKES,
+      .type = ParamType::OnOff,
+      .value = 1,
+      .accessor = &follower,
       .control = {ParamControl::CheckBox, {MAKES_BOX}}},
-     {.id = WHERE, .type = ParamType::Radio, .value = 1, .control = {ParamControl::RadioButtons, {HERE, THERE}}},
-     {.id = FOLLOWED, .type = ParamType::Node,
+     {.id = WHERE,
+      .type = ParamType::Radio,
+      .value = 1,
+      .control = {ParamControl::RadioButtons, {HERE, THERE}}},
+     {.id = FOLLOWED,
+      .type = ParamType::Node,
       .control = {.kind = ParamControl::PickNode, .ids = {PICK}, .promptText = PROMPT}},
      {.id = HIDDEN, .value = 3}});
 
@@ -88,7 +111,8 @@ TEST_F(ParamDialogs, PutIntoTheBlockWhatTheirUserSaysAndTakeItBackWhenCancelled)
     const auto values = [&] {
         return std::string(block->Text(NAME)) + " " + std::to_string(block->Int(LENGTH)) + " " +
                std::to_string(block->Int(START)) + " " + std::to_string(block->Int(MAKES)) +
-               std::to_string(block->Int(WHERE)) + " " + (block->Node(FOLLOWED) ? block->Node(FOLLOWED)->Name() : "-");
+               std::to_string(block->Int(WHERE)) + " " +
+               (block->Node(FOLLOWED) ? block->Node(FOLLOWED)->Name() : "-");
     };
     for (int button : {IDCANCEL, IDOK}) {
         User::InDialog(DIALOG, [&](HWND dialog) {

@@ -33,7 +33,9 @@ Mesh Prism(uint32_t sides) {
 }
 
 using Edge = std::pair<uint32_t, uint32_t>;
-Edge EdgeOf(const Face& face, int i) { return std::minmax({face.v[i], face.v[(i + 1) % 3]}); }
+Edge EdgeOf(const Face& face, int i) {
+    return std::minmax({face.v[i], face.v[(i + 1) % 3]});
+}
 
 }  // namespace
 
@@ -46,7 +48,8 @@ TEST(Mesh, FacesThatShareAnEdgeShareABitExactlyWhenTheSurfaceIsSmoothThere) {
             for (int e = 0; e < 3; ++e) edges[EdgeOf(mesh.faces[static_cast<size_t>(i)], e)].push_back(i);
         for (const auto& [edge, faces] : edges) {
             ASSERT_EQ(faces.size(), 2u);
-            const float angle = std::acos(std::min(Dot(mesh.FaceNormal(faces[0]), mesh.FaceNormal(faces[1])), 1.0f));
+            const float angle =
+                std::acos(std::min(Dot(mesh.FaceNormal(faces[0]), mesh.FaceNormal(faces[1])), 1.0f));
             const bool shared = mesh.faces[static_cast<size_t>(faces[0])].smoothing &
                                 mesh.faces[static_cast<size_t>(faces[1])].smoothing;
             EXPECT_EQ(shared, angle < limit) << "at " << angle << " with limit " << limit;
@@ -81,9 +84,12 @@ TEST(Mesh, ARayFindsTheNearestSurfaceInFrontOfIt) {
     };
     const Case cases[] = {
         {{Point3(10, 0.5f, 0.5f), Point3(-1, 0, 0)}, 1, 9, Point3(1, 0, 0)},
-        {{Point3(0.2f, 0.1f, 10), Point3(0, 0, -2)}, 1, 3.5f, Point3(0, 0, 1)},  // in lengths of the direction
-        {{Point3(0, 0.1f, 0.2f), Point3(0, 1, 0)}, 1, 1.9f, Point3(0, 1, 0)},    // from inside
-        {{Point3(10, 0, 0), Point3(1, 0, 0)}, 0, 0, Point3()},                   // behind it
+        {{Point3(0.2f, 0.1f, 10), Point3(0, 0, -2)},
+         1,
+         3.5f,
+         Point3(0, 0, 1)},                                                     // in lengths of the direction
+        {{Point3(0, 0.1f, 0.2f), Point3(0, 1, 0)}, 1, 1.9f, Point3(0, 1, 0)},  // from inside
+        {{Point3(10, 0, 0), Point3(1, 0, 0)}, 0, 0, Point3()},                 // behind it
         {{Point3(10, 5, 0), Point3(-1, 0, 0)}, 0, 0, Point3()},
     };
     for (const Case& c : cases) {

@@ -17,7 +17,8 @@
 
 namespace {
 
-// A small rig: a master that watches its node through a monitor, and the node's controller, which refers to the master.
+// A small rig: a master that watches its node through a monitor, and the node's controller, which refers to
+// the master.
 std::vector<std::pair<int, INode*>> seen;  // messages of the monitor, and what it watched then
 
 class RigMaster : public ReferenceTarget {
@@ -27,7 +28,9 @@ class RigMaster : public ReferenceTarget {
     Class_ID ClassID() override { return Class_ID(0x7E57, 1); }
     int NumRefs() override { return 1; }
     ReferenceTarget* GetReference(int i) override { return i == 0 ? monitor : nullptr; }
-    void SetReference(int i, ReferenceTarget* target) override { monitor = dynamic_cast<NodeMonitor*>(target); }
+    void SetReference(int i, ReferenceTarget* target) override {
+        monitor = dynamic_cast<NodeMonitor*>(target);
+    }
     int NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) override {
         if (target != monitor) return REFERENCE_SUCCEEDED;
         seen.emplace_back(message, monitor->Watched());
@@ -96,7 +99,8 @@ TEST_F(NodeMonitors, TellsOfDeletionAndUndo) {
 }
 
 TEST_F(NodeMonitors, ComesBackWithTheScene) {
-    auto path = std::filesystem::temp_directory_path() / ("node_monitor_" + std::to_string(getpid()) + ".scene");
+    auto path =
+        std::filesystem::temp_directory_path() / ("node_monitor_" + std::to_string(getpid()) + ".scene");
     ASSERT_TRUE(core->SaveScene(path.c_str()));
     core->ResetScene();
     seen.clear();

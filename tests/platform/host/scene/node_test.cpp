@@ -71,7 +71,9 @@ class Follower : public ReferenceMaker {
     ReferenceTarget* followed = nullptr;
 };
 
-void ExpectNear(const Point3& a, const Point3& b) { EXPECT_LT(Length(a - b), 1e-3f) << a.x << ' ' << a.y << ' ' << a.z; }
+void ExpectNear(const Point3& a, const Point3& b) {
+    EXPECT_LT(Length(a - b), 1e-3f) << a.x << ' ' << a.y << ' ' << a.z;
+}
 
 class Nodes : public testing::Test {
   protected:

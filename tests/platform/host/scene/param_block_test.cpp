@@ -32,16 +32,15 @@ struct Accessor : PBAccessor {
 
 OwnerDesc ownerDesc;
 Accessor accessor;
-ParamBlockDesc2 settings(3, "Settings", 0, &ownerDesc, ParamBlockDesc2::AUTO_CONSTRUCT, 0,
-                         {{.id = SPEED, .name = "speed", .type = ParamType::Float, .value = 1.5},
-                          {.id = LENGTH, .name = "length", .value = 500, .minimum = 1, .maximum = 1000,
-                           .accessor = &accessor},
-                          {.id = NAME, .name = "", .type = ParamType::Text, .text = "rand"},
-                          {.id = PICKED, .name = "", .type = ParamType::Node},
-                          {.id = RIGS, .name = "rigs", .type = ParamType::NodeTable, .flags = ParamDef::VARIABLE_SIZE},
-                          {.id = PARTS, .name = "parts", .type = ParamType::TargetTable,
-                           .flags = ParamDef::VARIABLE_SIZE},
-                          {.id = KEEPER, .name = "keeper", .type = ParamType::Target}});
+ParamBlockDesc2 settings(
+    3, "Settings", 0, &ownerDesc, ParamBlockDesc2::AUTO_CONSTRUCT, 0,
+    {{.id = SPEED, .name = "speed", .type = ParamType::Float, .value = 1.5},
+     {.id = LENGTH, .name = "length", .value = 500, .minimum = 1, .maximum = 1000, .accessor = &accessor},
+     {.id = NAME, .name = "", .type = ParamType::Text, .text = "rand"},
+     {.id = PICKED, .name = "", .type = ParamType::Node},
+     {.id = RIGS, .name = "rigs", .type = ParamType::NodeTable, .flags = ParamDef::VARIABLE_SIZE},
+     {.id = PARTS, .name = "parts", .type = ParamType::TargetTable, .flags = ParamDef::VARIABLE_SIZE},
+     {.id = KEEPER, .name = "keeper", .type = ParamType::Target}});
 
 struct Part : ReferenceTarget {
     explicit Part(int* alive) : alive(alive) { ++*alive; }

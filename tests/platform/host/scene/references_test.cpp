@@ -51,7 +51,8 @@ using Watcher = Thing<ReferenceMaker>;
 // Stands in a scene, below a parent.
 class Place : public Target {
   public:
-    Place(std::string name, Names& log, Place* parent = nullptr) : Target(std::move(name), log), parent(parent) {
+    Place(std::string name, Names& log, Place* parent = nullptr)
+        : Target(std::move(name), log), parent(parent) {
         MarkKept();
     }
     unsigned SuperClassID() override { return 1; }
@@ -82,7 +83,8 @@ TEST_F(References, KeepersKeepAndWatchersWatch) {
     watcher.ReplaceReference(0, part);
     owner->ReplaceReference(0, part);
     owner->ReplaceReference(1, part);
-    EXPECT_EQ(part->Dependents().size(), 2u) << "a maker counts once, however many references hold the target";
+    EXPECT_EQ(part->Dependents().size(), 2u)
+        << "a maker counts once, however many references hold the target";
     owner->DeleteReference(1);
     EXPECT_EQ(Take(), Names{});
 

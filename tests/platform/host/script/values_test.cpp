@@ -84,7 +84,9 @@ Value* make_counter(Value** args, int count) {
 Primitive make_function("make", "testKit", make_counter, 0, "", "A new counter.");
 
 int volume = 5;
-Value* get_volume() { return new Integer(volume); }
+Value* get_volume() {
+    return new Integer(volume);
+}
 Value* set_volume(Value* value) {
     volume = value->as_int();
     return value;
@@ -194,7 +196,9 @@ Value* read_level(Control*, Name* property, int time, Interval&) {
     lastTime = time;
     return property;
 }
-void write_level(Control*, Name*, int, Value* value) { lastTime = value->as_int(); }
+void write_level(Control*, Name*, int, Value* value) {
+    lastTime = value->as_int();
+}
 
 TEST(Wrappers, OneValueForEachControllerUntilItIsDeleted) {
     Control* control = CreateInterpFloat();

@@ -47,7 +47,8 @@ TEST_F(TrackRows, KeysAreClickedAndDraggedFromWhereTheyWereAtThePress) {
 TEST_F(TrackRows, ParametersOpenOnlyWhereTheTrackHasSome) {
     struct Edited : Control {
         int TrackParamsKind() override { return 2; }
-        void EditTrackParams(int t, ParamDimension*, const char*, HWND parent, IObjParam* ip, unsigned) override {
+        void EditTrackParams(int t, ParamDimension*, const char*, HWND parent, IObjParam* ip,
+                             unsigned) override {
             opened = t == ip->GetTime() && parent == ip->MainWindow();
         }
         bool opened = false;

@@ -26,8 +26,8 @@ struct Deleter {
 using Owned = std::unique_ptr<Bitmap, Deleter>;
 
 void WriteFile(const std::string& path, const std::vector<uint8_t>& bytes) {
-    std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(bytes.data()),
-                                                static_cast<std::streamsize>(bytes.size()));
+    std::ofstream(path, std::ios::binary)
+        .write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
 }
 
 }  // namespace
@@ -55,8 +55,8 @@ TEST(Bitmaps, ReadPackedFilesFromTheTopAndRefuseBrokenOnes) {
     const std::string path = testing::TempDir() + "packed_test.tga";
     const BitmapInfo info = Info(path.c_str(), 1, 1);
     // Packed, 3 x 2 pixels, top row first: a run of four, then two single pixels.
-    const std::vector<uint8_t> whole = {0, 0, 10, 0, 0, 0, 0, 0, 0, 0, 0, 0, 3,  0,    2, 0, 24,
-                                        0x20, 0x83, 1, 2, 3, 0x01, 4, 5, 6, 7, 8, 9};
+    const std::vector<uint8_t> whole = {0, 0,  10,   0,    0, 0, 0, 0,    0, 0, 0, 0, 3, 0, 2,
+                                        0, 24, 0x20, 0x83, 1, 2, 3, 0x01, 4, 5, 6, 7, 8, 9};
     Owned bitmap(TheManager.Create(info));
     WriteFile(path, whole);
     ASSERT_TRUE(bitmap->Load(info));

@@ -53,7 +53,8 @@ class Views : public testing::Test {
     Point2 Pixel(const Point3& world) {
         float m[4][4], out[4];
         view->Graphics()->CameraMatrix(m);
-        for (int i = 0; i < 4; ++i) out[i] = world.x * m[0][i] + world.y * m[1][i] + world.z * m[2][i] + m[3][i];
+        for (int i = 0; i < 4; ++i)
+            out[i] = world.x * m[0][i] + world.y * m[1][i] + world.z * m[2][i] + m[3][i];
         const auto width = static_cast<float>(view->Graphics()->Width());
         const auto height = static_cast<float>(view->Graphics()->Height());
         return Point2((out[0] / out[3] + 1) * width / 2, (1 - out[1] / out[3]) * height / 2);
@@ -96,8 +97,9 @@ TEST_F(Views, ShowTheNearerSurfaceWithLinesHiddenBehindItAndMarkersAndTextsOnTop
     GetCOREInterface()->NewNode(new Drawing);
     for (int type : {ViewExp::FRONT, ViewExp::PERSPECTIVE}) {
         LookFrom(type, 200);
-        if (type == ViewExp::PERSPECTIVE) view->SetView(type, ViewExp::StandardView(ViewExp::FRONT) *
-                                                                  TranslationMatrix(Point3(0, 0, -300)));
+        if (type == ViewExp::PERSPECTIVE)
+            view->SetView(type,
+                          ViewExp::StandardView(ViewExp::FRONT) * TranslationMatrix(Point3(0, 0, -300)));
         view->Draw(0);
         const uint32_t red = ColourAt(Point3(0, -20, 10)), green = ColourAt(Point3(35, 40, 10));
         EXPECT_GT(red & 0xFF, 100u);
@@ -168,8 +170,10 @@ TEST_F(Views, AClickLandsOnTheConstructionPlaneWhereThePointIsSeen) {
         Point3 onPlane;
         bool turned;
     };
-    for (const Case& c : {Case{ViewExp::PERSPECTIVE, Point3(30, 50, 0), false}, {ViewExp::TOP, Point3(30, 50, 0), false},
-                          {ViewExp::FRONT, Point3(30, 0, 50), true}, {ViewExp::LEFT, Point3(0, 30, 50), true}}) {
+    for (const Case& c : {Case{ViewExp::PERSPECTIVE, Point3(30, 50, 0), false},
+                          {ViewExp::TOP, Point3(30, 50, 0), false},
+                          {ViewExp::FRONT, Point3(30, 0, 50), true},
+                          {ViewExp::LEFT, Point3(0, 30, 50), true}}) {
         LookFrom(c.type, 300);
         EXPECT_FALSE(view->PlaneEdgeOn());
         const IPoint2 mouse = Near(c.onPlane);
@@ -265,7 +269,9 @@ TEST_F(Views, APictureOfSeveralTimesFramesTheSceneAtAllOfThem) {
             float m[4][4];
             view->Graphics()->CameraMatrix(m);
             const Point3 at = node->WorldMatrix(t).Translation();
-            const auto along = [&](int i) { return at.x * m[0][i] + at.y * m[1][i] + at.z * m[2][i] + m[3][i]; };
+            const auto along = [&](int i) {
+                return at.x * m[0][i] + at.y * m[1][i] + at.z * m[2][i] + m[3][i];
+            };
             places.push_back((along(0) / along(3) + 1) / 2);
             return BoxObject::Display(t, node, view, flags);
         }

@@ -8,7 +8,8 @@ TEST_F(HostTest, TheViewportMenuOffersRegisteredWindowsUpToTheirNumber) {
     struct Editor : ViewWindow {
         const char* Name() override { return "Editor"; }
         HWND Create(HWND parent, int x, int y, int width, int height) override {
-            return window = CreateWindow("ViewPanel", "", WS_CHILD | WS_VISIBLE, x, y, width, height, parent, 0, nullptr);
+            return window = CreateWindow("ViewPanel", "", WS_CHILD | WS_VISIBLE, x, y, width, height, parent,
+                                         0, nullptr);
         }
         void Destroy(HWND old) override { DestroyWindow(old); }
         int HowMany() override { return 1; }
